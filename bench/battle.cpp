@@ -1,4 +1,4 @@
-// What a battle costs in each frame: a full board with heroes in motion and shots in flight.
+// Measures a frame of a battle: a full board with animated heroes and flying shots.
 #include <benchmark/benchmark.h>
 
 #include "bench/full_board.h"
@@ -14,12 +14,12 @@ namespace {
 const Limit battle("BattleFrame", 1 * ms), battleCalls("BattleFrame", "drawCalls", 20);
 void BattleFrame(benchmark::State& state) {
     Clock::stepByHand(1 / 60.0);
-    if (!Device::open({"bench", 1080, 1920, true})) return state.SkipWithError("no drawing context");
+    if (!Device::open({"bench", 1080, 1920, true})) return state.SkipWithError("no OpenGL ES context could be created");
     ui::Root::start();
     FullBoard board(static_cast<int>(state.range(0)), static_cast<int>(state.range(1)));
     int calls = 0;
     for (auto _ : state) {
-        board.step();
+        board.advance();
         Loop::frame();
         calls = std::max(calls, Canvas::inst().drawCalls());
     }

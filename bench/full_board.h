@@ -15,24 +15,24 @@
 #include "engine/toolkit/figure.h"
 #include "engine/toolkit/package.h"
 
-// The middle of a battle as the engine sees it: 50 cells with pieces or heroes in motion, and shots between them.
+// The scene of a battle: 50 cells with pieces or animated heroes, and shots that fly between them.
 class FullBoard {
   public:
     explicit FullBoard(int heroes, int effects) {
         using namespace engine;
         battle = Node::create("Battle");
-        Node::create("GameCamera", battle)->add<Camera>();
+        Node::create("GameCamera", battle)->addBehaviour<Camera>();
         Node* gameplay = Node::create("Gameplay", battle);
         gameplay->setLocalPosition({0, 0, 24});
-        add(gameplay, {0, 0, 0}, "board_meadow", "mid", -20);
-        add(gameplay, {0, 17, 0}, "board_meadow", "top", -20);
-        add(gameplay, {0, -17, 0}, "board_meadow", "bottom", -20);
+        addSprite(gameplay, {0, 0, 0}, "board_meadow", "mid", -20);
+        addSprite(gameplay, {0, 17, 0}, "board_meadow", "top", -20);
+        addSprite(gameplay, {0, -17, 0}, "board_meadow", "bottom", -20);
         Node* board = Node::create("Board", gameplay);
         board->setLocalPosition({-5.2f, -10.6f, 1.08f});
 
         std::vector<std::string> names;
         if (const ui::Package* package = ui::Package::add("heroes"))
-            for (const auto& item : package->items()) names.push_back("heroes/" + item->name);
+            for (const auto& item : package->components()) names.push_back("heroes/" + item->name);
         static const char* const pieces[] = {"ClasicGreenChip", "ClasicRedChip", "ClasicBlueChip", "ClasicYealowChip"};
         static const char* const plates[] = {"plate_green", "plate_red", "plate_blue", "plate_yellow"};
         for (int i = 0; i < 50; ++i) {
@@ -42,16 +42,16 @@ class FullBoard {
                 {2.6f * static_cast<float>(x), 2.3f * static_cast<float>(y) + (y < 5 ? 0 : 0.5f), 0});
             cells.push_back(cell);
             if (i * heroes / 50 == (i + 1) * heroes / 50 || names.empty()) {
-                add(cell, {}, "SkillPieces", pieces[color], 0)->setLocalScale({1.4f, 1.4f, 1});
+                addSprite(cell, {}, "SkillPieces", pieces[color], 0)->setLocalScale({1.4f, 1.4f, 1});
                 continue;
             }
             Node* hero = Templates::make(names[animators.size() % names.size()], cell);
             hero->setLocalPosition({0, -0.7f, 0});
             if (y >= 5) hero->setLocalEuler({0, 180, 0});
-            animators.push_back(hero->get<Animator>());
-            Node* plate = add(cell, {0.7f, -0.85f, 0}, "board", plates[color], 10);
+            animators.push_back(hero->getBehaviour<Animator>());
+            Node* plate = addSprite(cell, {0.7f, -0.85f, 0}, "board", plates[color], 10);
             Node* number = Node::create("hp", plate);
-            number->add<WorldText>(44.f, 11)->setText(std::to_string(i * 7 + 3));
+            number->addBehaviour<WorldText>(44.f, 11)->setText(std::to_string(i * 7 + 3));
         }
         static const char* const shots[] = {"shot_wave", "shot_arrow", "shot_rocket", "shot_ice", "shot_kite"};
         for (int i = 0; i < effects; ++i)
@@ -59,11 +59,11 @@ class FullBoard {
     }
     ~FullBoard() {
         battle->destroy();
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
     }
 
-    // Heroes strike one after the other, shots fly and begin again.
-    void step() {
+    // Advances by a frame: heroes attack one after another, and shots start again when they arrive.
+    void advance() {
         ++m_frame;
         for (size_t i = 0; i < animators.size(); ++i)
             if ((m_frame + 7 * i) % 60 == 0) animators[i]->setTrigger(i % 3 ? "IsAtk" : "IsHit");
@@ -91,10 +91,11 @@ class FullBoard {
     std::vector<Flight> flights;
 
   private:
-    static engine::Node* add(engine::Node* parent, engine::Vec3 at, const char* package, const char* name, int order) {
+    static engine::Node* addSprite(engine::Node* parent, engine::Vec3 at, const char* package, const char* name,
+                                   int order) {
         engine::Node* made = engine::Node::create(name, parent);
         made->setLocalPosition(at);
-        made->add<engine::Sprite>(engine::Pictures::find(package, name), order);
+        made->addBehaviour<engine::Sprite>(engine::Pictures::find(package, name), order);
         return made;
     }
     size_t m_frame = 0;

@@ -1,4 +1,4 @@
-// What heroes on the board cost: all of them in motion, and one that comes to it.
+// Measures heroes on the board: a frame with twenty animated ones, and the creation of one.
 #include <benchmark/benchmark.h>
 
 #include <string>
@@ -24,10 +24,10 @@ void openScreen() {
     ui::Root::start();
 }
 
-Node* hero(Node* parent, int number) {
+Node* createHero(Node* parent, int number) {
     Node* made = Node::create("hero", parent);
     made->setLocalPosition({static_cast<float>(number % 4) * 2.6f - 4, static_cast<float>(number / 4) * 2.3f - 5, 24});
-    made->add<Figure>("heroes", std::to_string(20001 + number % 24));
+    made->addBehaviour<Figure>("heroes", std::to_string(20001 + number % 24));
     return made;
 }
 
@@ -35,25 +35,25 @@ const Limit motion("TwentyHeroesInMotion", 0.5 * ms), motionCalls("TwentyHeroesI
 void TwentyHeroesInMotion(benchmark::State& state) {
     openScreen();
     Node* scene = Node::create("scene");
-    scene->add<Camera>();
-    for (int i = 0; i < 20; ++i) hero(scene, i)->add<Animator>()->play(i % 2 ? "idle" : "run");
+    scene->addBehaviour<Camera>();
+    for (int i = 0; i < 20; ++i) createHero(scene, i)->addBehaviour<Animator>()->play(i % 2 ? "idle" : "run");
     for (auto _ : state) Loop::frame();
     state.counters["drawCalls"] = Canvas::inst().drawCalls();
     Node::destroyAll();
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
 }
 BENCHMARK(TwentyHeroesInMotion)->Unit(benchmark::kMicrosecond);
 
-// The loading screen makes those of a fight beforehand.
-const Limit making("AHeroIsMade", 1 * ms);
-void AHeroIsMade(benchmark::State& state) {
+// A slow creation would delay the loading screen, which creates the heroes of a fight.
+const Limit making("CreateHero", 1 * ms);
+void CreateHero(benchmark::State& state) {
     openScreen();
     Node* scene = Node::create("scene");
     int number = 0;
-    for (auto _ : state) hero(scene, number++ % 24)->destroy();
+    for (auto _ : state) createHero(scene, number++ % 24)->destroy();
     Node::destroyAll();
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
 }
-BENCHMARK(AHeroIsMade)->Unit(benchmark::kMicrosecond);
+BENCHMARK(CreateHero)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -1,4 +1,5 @@
-// What a list of a thousand players costs while it scrolls: nearly every name brings letters that nobody has seen yet.
+// Measures frames while a list of 1,000 players scrolls. Nearly every Chinese name needs glyphs that aren't in the
+// texture yet.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -36,10 +37,11 @@ std::string chineseName(std::mt19937& dice) {
     return name;
 }
 
-const Limit smooth("ScrollAThousandChineseNames", "longest, ms", 8);
+const Limit longestFrame("ScrollAThousandChineseNames", "longest, ms", 8);
 void ScrollAThousandChineseNames(benchmark::State& state) {
     engine::Clock::stepByHand(1.0 / 60);
-    if (!engine::Device::open({"bench", 1080, 1920, true})) return state.SkipWithError("no drawing context");
+    if (!engine::Device::open({"bench", 1080, 1920, true}))
+        return state.SkipWithError("no OpenGL ES context could be created");
     char folder[] = "/tmp/names_bench_XXXXXX";
     const std::string package = std::string(mkdtemp(folder)) + "/ui/Bench";
     std::filesystem::create_directories(package);
@@ -51,7 +53,7 @@ void ScrollAThousandChineseNames(benchmark::State& state) {
     engine::Files::setContentFolder(folder);
     ui::Root::start();
     ui::Package::add("Bench");
-    // What the game does behind its loading screen.
+    // Draw some frames first, as the game does behind its loading screen.
     ui::Widget* first = ui::Package::createObject("Bench", "Row");
     first->setText("Loading");
     ui::Root::inst().addChild(first);
@@ -80,12 +82,12 @@ void ScrollAThousandChineseNames(benchmark::State& state) {
         const double used = processorSeconds() - before;
         state.SetIterationTime(used);
         longest = std::max(longest, used);
-        if (engine::Canvas::inst().isWaiting()) std::this_thread::sleep_until(next);
+        if (engine::Canvas::inst().isLoading()) std::this_thread::sleep_until(next);
     }
     state.counters["longest, ms"] = 1000 * longest;
     ui::Root::end();
     ui::Package::removeAll();
-    engine::Object::releaseDestroyed();
+    engine::Object::freeDestroyed();
     engine::Device::close();
     std::filesystem::remove_all(folder);
 }

@@ -1,4 +1,4 @@
-// What drawing costs the processor: collecting a frame, setting text, drawing new glyphs, running effects.
+// Measures the processor time of drawing: sprites, text layout, new glyphs, and effects.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
@@ -24,7 +24,7 @@ bool openScreen() {
     return Device::screenWidth() > 0 || Device::open({"bench", 540, 960, true});
 }
 
-std::vector<Picture> twentyPictures(bool oneTexture) {
+std::vector<Picture> createPictures(bool oneTexture) {
     const std::vector<uint8_t> pixels(320 * 64 * 4, 255);
     std::vector<Picture> all(20);
     std::shared_ptr<Texture> texture;
@@ -40,7 +40,7 @@ const Limit sprites("Sprites5000Of20Pictures/atlas:1", 1 * ms);
 const Limit spriteCalls("Sprites5000Of20Pictures/atlas:1", "drawCalls", 20);
 void Sprites5000Of20Pictures(benchmark::State& state) {
     openScreen();
-    const std::vector<Picture> all = twentyPictures(state.range(0) == 1);
+    const std::vector<Picture> all = createPictures(state.range(0) == 1);
     Canvas& canvas = Canvas::inst();
     for (auto _ : state) {
         canvas.begin(540, 960, {});
@@ -55,7 +55,7 @@ void Sprites5000Of20Pictures(benchmark::State& state) {
 }
 BENCHMARK(Sprites5000Of20Pictures)->ArgName("atlas")->Arg(1)->Arg(0)->Unit(benchmark::kMillisecond);
 
-// A window full of texts that all change in one frame.
+// Changes as many texts as a full window has, in one frame.
 void Set200Texts(benchmark::State& state) {
     openScreen();
     TextRun run;
@@ -66,7 +66,7 @@ void Set200Texts(benchmark::State& state) {
 }
 BENCHMARK(Set200Texts)->Unit(benchmark::kMillisecond);
 
-// The first sight of a Chinese character. A thread draws it.
+// Looks up a Chinese character that isn't in the glyph texture yet. Another thread renders it.
 const Limit newGlyph("NewGlyph", 0.03 * ms);
 void NewGlyph(benchmark::State& state) {
     openScreen();
@@ -78,7 +78,7 @@ void NewGlyph(benchmark::State& state) {
 }
 BENCHMARK(NewGlyph)->Unit(benchmark::kMicrosecond);
 
-// Forty effects at once, moving and drawn.
+// Updates and draws forty effects.
 void FrameOf40Effects(benchmark::State& state) {
     openScreen();
     Files::setContentFolder(sourceDir() + "/content");
@@ -96,7 +96,7 @@ void FrameOf40Effects(benchmark::State& state) {
     state.counters["drawCalls"] = Canvas::inst().drawCalls();
     int particles = 0;
     for (Node* node : all->withDescendants())
-        if (const auto* system = node->get<ParticleSystem>()) particles += system->particleCount();
+        if (const auto* system = node->getBehaviour<ParticleSystem>()) particles += system->particleCount();
     state.counters["particles"] = particles;
     Node::destroyAll();
 }

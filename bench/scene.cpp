@@ -1,4 +1,4 @@
-// What every frame and every event costs before the game does anything.
+// Measures the engine's own cost in each frame and event, and for reading tables.
 #include <benchmark/benchmark.h>
 
 #include <functional>
@@ -30,16 +30,16 @@ void FrameOf10000IdleNodes(benchmark::State& state) {
     Clock::stepByHand(1 / 60.0);
     for (int i = 0; i < 100; ++i) {
         Node* parent = Node::create("parent");
-        for (int k = 0; k < 100; ++k) Node::create("node", parent)->add<Idle>();
+        for (int k = 0; k < 100; ++k) Node::create("node", parent)->addBehaviour<Idle>();
     }
     for (auto _ : state) Loop::frame();
     Node::destroyAll();
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
 }
 BENCHMARK(FrameOf10000IdleNodes)->Unit(benchmark::kMicrosecond);
 
 struct Listener : Object {
-    void hear(int value) { sum += value; }
+    void add(int value) { sum += value; }
     long sum = 0;
 };
 
@@ -47,7 +47,7 @@ const Limit raising("RaiseTo10Listeners", 3, "PlainCallsOf10Functions");
 void RaiseTo10Listeners(benchmark::State& state) {
     std::vector<Listener> all(10);
     Event<int> event;
-    for (Listener& one : all) event.add({&one, &Listener::hear});
+    for (Listener& one : all) event.add({&one, &Listener::add});
     for (auto _ : state) event.raise(1);
     benchmark::DoNotOptimize(all);
 }
@@ -56,14 +56,14 @@ BENCHMARK(RaiseTo10Listeners);
 void PlainCallsOf10Functions(benchmark::State& state) {
     std::vector<Listener> all(10);
     std::vector<std::function<void(int)>> functions;
-    for (Listener& one : all) functions.emplace_back([&one](int value) { one.hear(value); });
+    for (Listener& one : all) functions.emplace_back([&one](int value) { one.add(value); });
     for (auto _ : state)
         for (const auto& function : functions) function(1);
     benchmark::DoNotOptimize(all);
 }
 BENCHMARK(PlainCallsOf10Functions);
 
-std::vector<std::string> tables() {
+std::vector<std::string> readTableTexts() {
     const std::string folder = sourceDir() + "/content/tables";
     std::vector<std::string> texts;
     for (const std::string& name : Files::list(folder, "*.csv"))
@@ -73,7 +73,7 @@ std::vector<std::string> tables() {
 
 const Limit reading("ReadAllTables", 3, "SplitAllTables");
 void ReadAllTables(benchmark::State& state) {
-    const std::vector<std::string> texts = tables();
+    const std::vector<std::string> texts = readTableTexts();
     size_t cells = 0;
     for (auto _ : state)
         for (const std::string& text : texts)
@@ -83,7 +83,7 @@ void ReadAllTables(benchmark::State& state) {
 BENCHMARK(ReadAllTables)->Unit(benchmark::kMicrosecond);
 
 void SplitAllTables(benchmark::State& state) {
-    const std::vector<std::string> texts = tables();
+    const std::vector<std::string> texts = readTableTexts();
     size_t cells = 0;
     std::vector<std::string_view> record;
     for (auto _ : state)

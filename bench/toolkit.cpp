@@ -1,4 +1,4 @@
-// What the toolkit costs: opening a large window, and idle widgets in a frame.
+// Measures the UI toolkit: opening a large window, idle widgets, drawing, scrolling.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -14,7 +14,7 @@
 
 namespace {
 
-// A window of `count` children of the usual kinds: pictures, texts, buttons, some with pages and relations.
+// Writes the layout of a window with `count` children of common kinds. Some have controller pages and relations.
 void writeWindow(const std::string& folder, int count) {
     std::filesystem::create_directories(folder + "/ui/Bench");
     std::ofstream(folder + "/ui/Bench/package.xml") << R"(<package id="benchpck" name="Bench"/>)";
@@ -23,23 +23,23 @@ void writeWindow(const std::string& folder, int count) {
     std::ofstream out(folder + "/ui/Bench/Window.xml");
     out << R"(<component id="w" size="1080,1920"><controller name="c" pages="0,1,2"/>)";
     for (int i = 0; i < count; ++i) {
-        const std::string place = "name=\"n" + std::to_string(i) + "\" at=\"" + std::to_string(i % 20 * 50) + "," +
-                                  std::to_string(i / 20 * 40) + "\"";
+        const std::string attributes = "name=\"n" + std::to_string(i) + "\" at=\"" + std::to_string(i % 20 * 50) + "," +
+                                       std::to_string(i / 20 * 40) + "\"";
         if (i % 10 == 0)
-            out << "<button " << place << " component=\"Bench/Press\"/>";
+            out << "<button " << attributes << " component=\"Bench/Press\"/>";
         else if (i % 4 == 0)
-            out << "<text " << place << " size=\"200,40\" text=\"Reward " << i << "\" relate=\"parent: right\"/>";
+            out << "<text " << attributes << " size=\"200,40\" text=\"Reward " << i << "\" relate=\"parent: right\"/>";
         else if (i % 5 == 0)
-            out << "<graph " << place
+            out << "<graph " << attributes
                 << " size=\"40,30\" fill=\"#ff8800\"><page of=\"c\" is=\"1\" visible=\"no\"/></graph>";
         else
-            out << "<graph " << place << " size=\"40,30\" fill=\"#ff8800\" relate=\"parent: width\"/>";
+            out << "<graph " << attributes << " size=\"40,30\" fill=\"#ff8800\" relate=\"parent: width\"/>";
     }
     out << "</component>";
 }
 
-struct Content {
-    explicit Content(int count) {
+struct TestPackage {
+    explicit TestPackage(int count) {
         char name[] = "/tmp/toolkit_bench_XXXXXX";
         folder = mkdtemp(name);
         writeWindow(folder, count);
@@ -47,20 +47,21 @@ struct Content {
         ui::Root::start();
         ui::Package::add("Bench");
     }
-    ~Content() {
+    ~TestPackage() {
         ui::Root::end();
         ui::Package::removeAll();
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
         std::filesystem::remove_all(folder);
     }
     std::string folder;
 };
 
-// The first drawing included.
+// Includes the first time that the window is drawn.
 const Limit opening("OpenWindowOf300", 5 * ms);
 void OpenWindowOf300(benchmark::State& state) {
-    if (!engine::Device::open({"bench", 540, 960, true})) return state.SkipWithError("no drawing context");
-    Content content(300);
+    if (!engine::Device::open({"bench", 540, 960, true}))
+        return state.SkipWithError("no OpenGL ES context could be created");
+    TestPackage content(300);
     engine::Canvas& canvas = engine::Canvas::inst();
     for (auto _ : state) {
         state.PauseTiming();
@@ -70,20 +71,20 @@ void OpenWindowOf300(benchmark::State& state) {
         window->setContentPane(ui::Package::createObject("Bench", "Window"));
         window->Show();
         window->contentPane()->makeFullScreen();
-        ui::Root::drawAlone(window, canvas, engine::Affine::scaling(0.5f, 0.5f));
+        ui::Root::drawWidget(window, canvas, engine::Affine::scaling(0.5f, 0.5f));
         state.PauseTiming();
         canvas.end();
         window->dispose();
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
         state.ResumeTiming();
     }
 }
 BENCHMARK(OpenWindowOf300)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-// All phases before drawing.
+// Runs all phases of a frame except drawing.
 const Limit idleWidgets("FrameOf2000IdleWidgets", 0.5 * ms);
 void FrameOf2000IdleWidgets(benchmark::State& state) {
-    Content content(2000);
+    TestPackage content(2000);
     ui::Root::inst().addChild(ui::Package::createObject("Bench", "Window"));
     for (auto _ : state)
         for (const engine::Phase phase : {engine::Phase::Input, engine::Phase::Behaviours, engine::Phase::Routines,
@@ -92,17 +93,18 @@ void FrameOf2000IdleWidgets(benchmark::State& state) {
 }
 BENCHMARK(FrameOf2000IdleWidgets)->Unit(benchmark::kMillisecond);
 
-// What the processor does to draw them; the graphics card's share isn't in it.
+// Measures the processor's work only, not that of the graphics card.
 void Draw2000Widgets(benchmark::State& state) {
-    if (!engine::Device::open({"bench", 540, 960, true})) return state.SkipWithError("no drawing context");
-    Content content(2000);
+    if (!engine::Device::open({"bench", 540, 960, true}))
+        return state.SkipWithError("no OpenGL ES context could be created");
+    TestPackage content(2000);
     ui::Root::inst().addChild(ui::Package::createObject("Bench", "Window"));
     engine::Canvas& canvas = engine::Canvas::inst();
     for (auto _ : state) {
         state.PauseTiming();
         canvas.begin(540, 960, {0, 0, 0, 1});
         state.ResumeTiming();
-        ui::Root::drawAlone(&ui::Root::inst(), canvas, engine::Affine::scaling(0.5f, 0.5f));
+        ui::Root::drawWidget(&ui::Root::inst(), canvas, engine::Affine::scaling(0.5f, 0.5f));
         state.PauseTiming();
         canvas.end();
         state.ResumeTiming();
@@ -110,10 +112,10 @@ void Draw2000Widgets(benchmark::State& state) {
 }
 BENCHMARK(Draw2000Widgets)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-// 10,000 rows cost no more than 100.
+// A list of 10,000 rows must scroll about as fast as one of 100.
 const Limit scrolling("ScrollAList/10000", 1.5, "ScrollAList/100");
 void ScrollAList(benchmark::State& state) {
-    Content content(1);
+    TestPackage content(1);
     std::ofstream(content.folder + "/ui/Bench/Row.xml")
         << R"(<component id="r" size="400,60"><text name="title" size="400,60"/></component>)";
     std::ofstream(content.folder + "/ui/Bench/Rows.xml") << R"(<component id="l" size="400,900">

@@ -1,4 +1,4 @@
-// Reading a reply may cost little more than parsing its text. "Parse" is the bare parse of the same bytes.
+// Compares decoding a reply ("decode") with only parsing its JSON ("parse"). Decoding should take little longer.
 #include <benchmark/benchmark.h>
 
 #include "common/messages/fight.h"
@@ -7,8 +7,8 @@
 
 namespace {
 
-// A player well into the game.
-std::string userData() {
+// Returns the data of an advanced player.
+std::string encodeUserData() {
     GC_User_Data_Rspd reply;
     reply.timestamp = 1700000000;
     reply.nickName = "Player of the board";
@@ -23,8 +23,8 @@ std::string userData() {
     return Codec::EncodeReply(reply);
 }
 
-// The start of a fight: 50 cells and both players' heroes.
-std::string fightData() {
+// Returns the start of a fight: 50 cells and both players' heroes.
+std::string encodeFightStart() {
     GC_Fight_Data_Rspd reply;
     reply.timestamp = 1700000000;
     reply.roundData = {12, ERoundState::Rounding, 345, "user-1002", 1700000000, 25, 30};
@@ -54,9 +54,9 @@ void decode(benchmark::State& state, int command, const std::string& payload) {
     state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(payload.size()));
 }
 
-BENCHMARK_CAPTURE(parse, userData, userData());
-BENCHMARK_CAPTURE(decode, userData, 10103, userData());
-BENCHMARK_CAPTURE(parse, fightData, fightData());
-BENCHMARK_CAPTURE(decode, fightData, 10301, fightData());
+BENCHMARK_CAPTURE(parse, userData, encodeUserData());
+BENCHMARK_CAPTURE(decode, userData, 10103, encodeUserData());
+BENCHMARK_CAPTURE(parse, fightData, encodeFightStart());
+BENCHMARK_CAPTURE(decode, fightData, 10301, encodeFightStart());
 
 }  // namespace

@@ -7,10 +7,10 @@
 #include "server/handlers/player_data.h"
 #include "server/handlers/talents.h"
 
-// Gold, cups, runes and the rest: what a player has of them, and what follows when they change.
+// Changes a player's amounts, such as gold and cups, and what depends on them, such as the level and the rank.
 namespace server {
 
-static int* amountOf(Player& player, Amount kind) {
+static int* findAmount(Player& player, Amount kind) {
     switch (kind) {
         case Amount::Exp:
             return &player.exp;
@@ -46,7 +46,7 @@ static bool isRune(Amount kind) {
            kind == Amount::SpriteYellow;
 }
 
-static void push(Context& context, const Player& player, Amount kind, int from, int to, int reason) {
+static void pushAmountChange(Context& context, const Player& player, Amount kind, int from, int to, int reason) {
     GC_User_DataChange_Rspd& push = context.pushTo<GC_User_DataChange_Rspd>(player.id);
     push.dataType = kind;
     push.oldValue = from;
@@ -55,36 +55,36 @@ static void push(Context& context, const Player& player, Amount kind, int from, 
     push.changeReason = reason;
 }
 
-int runeRoom(Context& context, const Player& player) {
+int runeLimit(Context& context, const Player& player) {
     static constexpr Parameter forSubscribers{11005};
     bool privileged = false;
-    AskPrivilege::run(context, player, privileged);
+    AskSubscriberPrivileges::run(context, player, privileged);
     return context.tables.number("base_mobile", player.level, "stone_max") +
-           talentValue(context, player.id, TalentEffect::RuneRoom) +
+           talentValue(context, player.id, TalentEffect::RuneLimit) +
            (privileged ? context.tables.parameter(forSubscribers) : 0);
 }
 
-void tellRuneRoom(Context& context, const Player& player, int before, int reason) {
-    const int now = runeRoom(context, player);
+void pushRuneLimitChange(Context& context, const Player& player, int before, int reason) {
+    const int now = runeLimit(context, player);
     for (const Amount kind :
          {Amount::SpriteGreenLimit, Amount::SpriteRedLimit, Amount::SpriteBlueLimit, Amount::SpriteYellowLimit})
-        if (now != before) push(context, player, kind, before, now, reason);
+        if (now != before) pushAmountChange(context, player, kind, before, now, reason);
 }
 
-// Experience counts from the last level on, so a new level uses it up.
-static void growUp(Context& context, Player& player, int reason) {
+// Experience is counted from the last level up, so each level up subtracts the experience that it needed.
+static void levelUpIfPossible(Context& context, Player& player, int reason) {
     for (;;) {
         const int needed = context.tables.number("base_mobile", player.level, "exp");
         if (needed <= 0 || player.exp < needed) return;
         context.change(player, Amount::Exp, -needed, reason);
-        const int room = runeRoom(context, player);
+        const int room = runeLimit(context, player);
         context.change(player, Amount::Level, 1, reason);
-        tellRuneRoom(context, player, room, reason);
-        AtGoal::run(context, player, Goal::PlayerLevel, player.level);
+        pushRuneLimitChange(context, player, room, reason);
+        AtGoalProgress::run(context, player, Goal::PlayerLevel, player.level);
     }
 }
 
-static void findRank(Context& context, Player& player, int reason) {
+static void updateRank(Context& context, Player& player, int reason) {
     int rank = 1;
     if (const Tables::Table* ranks = context.tables.find("rank_mobile"))
         for (const auto& [id, cells] : ranks->rows)
@@ -94,41 +94,41 @@ static void findRank(Context& context, Player& player, int reason) {
         ++player.rankMax;
         context.change(player, Amount::Coin, context.tables.number("rank_mobile", player.rankMax, "gold"), reason);
         AtNewRank::run(context, player);
-        AtGoal::run(context, player, Goal::Rank, player.rankMax);
+        AtGoalProgress::run(context, player, Goal::Rank, player.rankMax);
     }
 }
 
-bool Context::change(Player& whose, Amount kind, int by, int reason) {
-    int* const amount = amountOf(whose, kind);
+bool Context::change(Player& anyPlayer, Amount kind, int by, int reason) {
+    int* const amount = findAmount(anyPlayer, kind);
     if (!amount || *amount + int64_t{by} < 0) return false;
     const int from = *amount;
     const int to = static_cast<int>(std::min<int64_t>(from + int64_t{by}, INT32_MAX));
     if (to == from) return true;
     *amount = to;
-    push(*this, whose, kind, from, to, reason);
-    AtChange::run(*this, whose, kind, to - from);
-    // The client counts keys among the items, too.
+    pushAmountChange(*this, anyPlayer, kind, from, to, reason);
+    AtAmountChanged::run(*this, anyPlayer, kind, to - from);
+    // The client also lists keys among the items.
     if (kind == Amount::ChestKey)
-        pushTo<GC_Item_Change_Rspd>(whose.id).item = {static_cast<int>(EItemId::ChestKey), to};
-    if (kind == Amount::Exp && by > 0) growUp(*this, whose, reason);
+        pushTo<GC_Item_Change_Rspd>(anyPlayer.id).item = {static_cast<int>(EItemId::ChestKey), to};
+    if (kind == Amount::Exp && by > 0) levelUpIfPossible(*this, anyPlayer, reason);
     if (kind == Amount::Cup) {
-        lists.set("cups", whose.id, to);
-        findRank(*this, whose, reason);
+        lists.set("cups", anyPlayer.id, to);
+        updateRank(*this, anyPlayer, reason);
     }
-    if (kind == Amount::Coin && by > 0) AtGoal::run(*this, whose, Goal::Gold, by);
-    if (isRune(kind) && by < 0) AtGoal::run(*this, whose, Goal::Rune, -by);
+    if (kind == Amount::Coin && by > 0) AtGoalProgress::run(*this, anyPlayer, Goal::Gold, by);
+    if (isRune(kind) && by < 0) AtGoalProgress::run(*this, anyPlayer, Goal::Rune, -by);
     return true;
 }
 
-// Players of a time before there were lists.
-static void listAll(Context& context) {
+// Creates the list of cups in databases that are older than lists.
+static void createCupList(Context& context) {
     if (context.lists.count("cups") > 0) return;
-    for (const std::string& id : context.players.all()) {
+    for (const std::string& id : context.players.allIds()) {
         const Player& player = context.readBook<Player>(id);
         context.lists.set("cups", id, player.cup);
-        context.lists.name("cups", id, player.nickName);
+        context.lists.setName("cups", id, player.nickName);
     }
 }
-static const AtStart listing{&listAll};
+static const AtServerStart createCupListHook{&createCupList};
 
 }  // namespace server

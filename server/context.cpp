@@ -9,19 +9,20 @@
 namespace server {
 
 HandlerEntry* HandlerEntry::first = nullptr;
-const BookClass* BookClass::first = nullptr;
+const RegisteredBookClass* RegisteredBookClass::first = nullptr;
 
-std::string duplicateName() {
-    std::set<std::string> known;
-    std::string twice;
+std::string findDuplicateName() {
+    std::set<std::string> names;
+    std::string duplicate;
     const auto add = [&](const std::string& name) {
-        if (!known.insert(name).second) twice = name;
+        if (!names.insert(name).second) duplicate = name;
     };
-    for (const BookClass* one = BookClass::first; one; one = one->next) add(std::string("book ") + one->type.name);
+    for (const RegisteredBookClass* one = RegisteredBookClass::first; one; one = one->next)
+        add(std::string("book ") + one->type.name);
     for (const HandlerEntry* one = HandlerEntry::first; one; one = one->next)
         add("handler of " + std::to_string(one->command));
     for (const JobEntry* one = JobEntry::first; one; one = one->next) add(std::string("job ") + one->name);
-    return twice;
+    return duplicate;
 }
 
 Context::Context(World& world)
@@ -36,57 +37,57 @@ Context::~Context() {
     world.database.rollBack();
 }
 
-void Context::enter(const std::string& playerId) {
-    player = &book<Player>(playerId);
+void Context::setPlayer(const std::string& playerId) {
+    player = &editBook<Player>(playerId);
 }
 
-Player* Context::find(const std::string& id) {
-    Player& found = book<Player>(id);
+Player* Context::findPlayer(const std::string& id) {
+    Player& found = editBook<Player>(id);
     return found.id.empty() ? nullptr : &found;
 }
 
-int Context::secondsAway(const Player& whose) const {
-    constexpr int pause = 30;  // between two requests of who plays
-    if (player && player->id == whose.id) return 0;
-    const auto session = world.sessions.find(whose.id);
-    int64_t seenAt = 1000LL * whose.seenAt;
+int Context::secondsOffline(const Player& anyPlayer) const {
+    constexpr int maxRequestInterval = 30;  // in seconds, between the requests of a client that is running
+    if (player && player->id == anyPlayer.id) return 0;
+    const auto session = world.sessions.find(anyPlayer.id);
+    int64_t seenAt = 1000LL * anyPlayer.seenAt;
     if (session != world.sessions.end()) seenAt = std::max(seenAt, session->second.seenAt);
     const int away = static_cast<int>((now - seenAt) / 1000);
-    return away < pause ? 0 : away;
+    return away < maxRequestInterval ? 0 : away;
 }
 
-static std::string written(const engine::RecordType& type, const void* record) {
+static std::string encodeRecord(const engine::RecordType& type, const void* record) {
     std::string text;
     Codec::EncodeRecord(type, record, text);
     return text;
 }
 
-bool Context::open(const std::string& owner, Book& book, void* record) {
-    const std::optional<std::string> kept = players.read(owner, book.type->name);
-    if (kept) {
+bool Context::readStoredRecord(const std::string& owner, LoadedBook& book, void* record) {
+    const std::optional<std::string> stored = players.readRecord(owner, book.type->name);
+    if (stored) {
         std::string fault;
-        const JsonData json = JsonData::parse(*kept, fault);
+        const JsonData json = JsonData::parse(*stored, fault);
         if (!fault.empty() || !Codec::DecodeRecord(json, *book.type, record))
             throw std::runtime_error(std::string(book.type->name) + " of " + owner + " is broken");
     }
-    book.before = written(*book.type, record);
-    return kept.has_value();
+    book.storedText = encodeRecord(*book.type, record);
+    return stored.has_value();
 }
 
 bool Context::hasChanges() const {
     return world.database.hasChanges() || std::ranges::any_of(m_books, [](const auto& entry) {
-               const Book& book = entry.second;
-               return book.mayChange && written(*book.type, book.record.get()) != book.before;
+               const LoadedBook& book = entry.second;
+               return book.mayChange && encodeRecord(*book.type, book.record.get()) != book.storedText;
            });
 }
 
 void Context::save() {
     for (auto& [key, book] : m_books) {
         if (!book.mayChange) continue;
-        std::string now = written(*book.type, book.record.get());
-        if (now == book.before) continue;
-        players.write(key.first, key.second, now);
-        book.before = std::move(now);
+        std::string now = encodeRecord(*book.type, book.record.get());
+        if (now == book.storedText) continue;
+        players.writeRecord(key.first, key.second, now);
+        book.storedText = std::move(now);
     }
     world.database.commit();
     for (auto& [playerId, push] : m_pushes) world.queuePush(playerId, std::move(push));
@@ -98,7 +99,8 @@ HttpMsgRspdBase& Context::queuePush(const std::string& playerId, std::unique_ptr
 }
 
 bool runInOwnContext(World& world, const std::string& what, const std::function<void(Context&)>& run) {
-    if (world.database.hasChanges()) throw std::logic_error("a context within another: " + what);
+    if (world.database.hasChanges())
+        throw std::logic_error("the outer context has changed the database before " + what);
     try {
         Context context(world);
         run(context);
@@ -110,7 +112,7 @@ bool runInOwnContext(World& world, const std::string& what, const std::function<
     }
 }
 
-// Players may have written some of it: it stays one entry, and does nothing to a terminal.
+// Replace control characters: texts of players could otherwise fake a log entry or change the terminal.
 void Context::log(const std::string& text) const {
     if (options.quiet) return;
     std::string entry;

@@ -12,17 +12,18 @@ struct sqlite3_stmt;
 
 namespace server {
 
-// The file that holds all players. What is changed stands in it when somebody commits, as a whole, or not at all.
+// The SQLite file that holds the server's data. commit() writes all changes since the last commit, or none of them.
 class Database {
   public:
     Database() = default;
     ~Database();
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
-    // Empty: in memory. False when it can't be had, or another process goes on having it open.
+    // Opens the file, or a database in memory if the name is empty. Returns false if another process has locked the
+    // file.
     bool open(const std::string& file);
 
-    // A text or a number in the place of a "?".
+    // A text or a number that replaces a "?" in a statement.
     struct Value {
         Value(std::string_view text) : text(text) {}
         Value(const std::string& text) : text(text) {}
@@ -36,7 +37,7 @@ class Database {
     using Values = std::initializer_list<Value>;
     using Row = std::vector<std::string>;
     std::vector<Row> select(const std::string& statement, Values values = {});
-    // Begins what the next commit ends. All that is written goes this way.
+    // Runs a statement that writes. Begins a transaction if none is open.
     void change(const std::string& statement, Values values = {});
     bool hasChanges() const;
     void commit();
@@ -45,8 +46,8 @@ class Database {
   private:
     struct Statement;
     void run(const std::string& statement, Values values = {});
-    bool reserve(const std::string& file);
-    int m_reserved = -1;
+    bool lockFile(const std::string& file);
+    int m_lockedFile = -1;
     sqlite3* m_database = nullptr;
     std::unordered_map<std::string, sqlite3_stmt*> m_prepared;
 };

@@ -10,23 +10,23 @@
 
 namespace server {
 
-// All others are reached in fights, and with what these bring.
+// The request by which a player makes progress towards each goal. All other goals are reached in fights.
 static constexpr struct {
     Goal goal;
     int request;
-} ways[] = {{Goal::FriendlyFight, CG_Friend_FightRequest_Rqst::wCmd},
-            {Goal::FreeChest, CG_Shop_FreeChest_Rqst::wCmd},
-            {Goal::CopperWheel, CG_Activity_LotteryDraw_Rqst::wCmd},
-            {Goal::GoldenWheel, CG_Activity_LotteryDraw_Rqst::wCmd},
-            {Goal::Mine, CG_Base_GoldReward_Rqst::wCmd},
-            {Goal::ExpeditionSent, CG_Expedition_Dispatch_Rqst::wCmd},
-            {Goal::Expedition, CG_Expedition_Reward_Rqst::wCmd},
-            {Goal::CardGiven, CG_Guild_Donate_Rqst::wCmd},
-            {Goal::CardsAsked, CG_Guild_DonateRequest_Rqst::wCmd}};
+} requestsByGoal[] = {{Goal::FriendlyFight, CG_Friend_FightRequest_Rqst::wCmd},
+                      {Goal::FreeChest, CG_Shop_FreeChest_Rqst::wCmd},
+                      {Goal::CopperWheel, CG_Activity_LotteryDraw_Rqst::wCmd},
+                      {Goal::GoldenWheel, CG_Activity_LotteryDraw_Rqst::wCmd},
+                      {Goal::Mine, CG_Base_GoldReward_Rqst::wCmd},
+                      {Goal::ExpeditionSent, CG_Expedition_Dispatch_Rqst::wCmd},
+                      {Goal::Expedition, CG_Expedition_Reward_Rqst::wCmd},
+                      {Goal::CardGiven, CG_Guild_Donate_Rqst::wCmd},
+                      {Goal::CardsAsked, CG_Guild_DonateRequest_Rqst::wCmd}};
 
-bool canBeReached(Goal goal) {
-    const auto way = std::ranges::find_if(ways, [&](const auto& one) { return one.goal == goal; });
-    return way == std::end(ways) || HandlerEntry::find(way->request);
+bool canReachGoal(Goal goal) {
+    const auto entry = std::ranges::find_if(requestsByGoal, [&](const auto& one) { return one.goal == goal; });
+    return entry == std::end(requestsByGoal) || HandlerEntry::find(entry->request);
 }
 
 }  // namespace server

@@ -4,40 +4,40 @@
 
 namespace server {
 
-// What players do that somebody counts: tasks, achievements, activity points, the season pass, the piggy bank. Whoever
-// sees it happen says so with one line, and whoever counts it joins in:
+// Actions and achievements of players that features count, such as tasks and the season pass. The code that carries out
+// an action reports it. Each feature that counts it adds a callback:
 //
-//     AtGoal::run(context, player, Goal::Chest, 1);
-//     static const AtGoal tasks{&countForTasks};
+//     AtGoalProgress::run(context, player, Goal::Chest, 1);
+//     static const AtGoalProgress addTaskProgressHook{&addTaskProgress};
 enum class Goal {
-    // These add up.
+    // For these goals the reported numbers are added up.
     Fight,
     Win,
     FriendlyFight,
     LongLine,   // of 6 pieces or more
-    Skill,      // cast by his heroes
+    Skill,      // cast by the player's heroes
     RivalHero,  // defeated
     BaseDamage,
-    GreenHero,  // called onto the board
+    GreenHero,  // summoned by drawing a line
     RedHero,
     BlueHero,
     YellowHero,
-    Gold,  // got, wherever from
+    Gold,  // received, from any source
     Rune,  // spent, of any colour
     LevelUp,
     Chest,      // opened, of any kind
-    FreeChest,  // the basket that comes every few hours
+    FreeChest,  // the free chest that comes every few hours
     RuneBox,
     CopperWheel,  // spun
     GoldenWheel,
-    Mine,  // emptied
+    Mine,  // gold collected from it
     ExpeditionSent,
-    Expedition,  // back home, and its reward taken
-    CardGiven,   // to the guild
-    CardsAsked,  // of the guild
-    Advert,      // watched to its end
+    Expedition,  // its reward collected
+    CardGiven,   // donated to a guild member
+    CardsAsked,  // requested from the guild
+    Advert,      // watched to the end
 
-    // Of these the highest one counts, and `by` is what has been reached.
+    // For these goals only the highest reported number counts.
     WinsInARow,
     LineLength,
     HeroLevel,
@@ -45,13 +45,13 @@ enum class Goal {
     Rank,
     PlayerLevel
 };
-constexpr bool addsUp(Goal goal) {
+constexpr bool isCumulative(Goal goal) {
     return goal < Goal::WinsInARow;
 }
 
-using AtGoal = Hook<struct GoalReached, Context&, Player&, Goal, int>;
+using AtGoalProgress = Hook<struct GoalProgress, Context&, Player&, Goal, int>;
 
-// False while nothing on this server leads there. Then nobody is asked to do it.
-bool canBeReached(Goal goal);
+// Returns false if the goal needs a request that this server doesn't handle. Such goals aren't given as tasks.
+bool canReachGoal(Goal goal);
 
 }  // namespace server

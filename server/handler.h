@@ -10,17 +10,17 @@ namespace server {
 
 using Handler = void (*)(Context& context, const HttpMsgRqstBase& request);
 
-// A handler is registered in its own file, by the type of its request:
+// A handler carries out one type of request. It is registered in its own file:
 //
 //     static void setLanguage(Context& context, const CG_User_SetLang_Rqst& request) { ... }
-//     static const Handles<&setLanguage> entry;
+//     static const RegisterHandler<&setLanguage> setLanguageHandler;
 //
-// Only logged-in players reach a handler, unless it is registered with Who::Guests.
-enum class Who { Players, Guests };
+// Requests of players who aren't logged in are refused, unless the handler is registered with Access::Guests.
+enum class Access { LoggedIn, Guests };
 
 struct HandlerEntry {
     static HandlerEntry* first;
-    HandlerEntry(int command, Who who, Handler run) : command(command), who(who), run(run), next(first) {
+    HandlerEntry(int command, Access access, Handler run) : command(command), access(access), run(run), next(first) {
         first = this;
     }
     static const HandlerEntry* find(int command) {
@@ -29,26 +29,25 @@ struct HandlerEntry {
         return nullptr;
     }
     int command;
-    Who who;
+    Access access;
     Handler run;
     HandlerEntry* next;
 };
 
-// Returns a name that two features use for a record class, a scheduled job or a handled request; empty if there is
-// none. The server doesn't start with such a conflict.
-std::string duplicateName();
+// Returns a name that two book classes, jobs or handlers share, or an empty text if there is none.
+std::string findDuplicateName();
 
 template <class Function>
-struct RequestOf;
+struct RequestTypeOf;
 template <class Request>
-struct RequestOf<void (*)(Context&, const Request&)> {
+struct RequestTypeOf<void (*)(Context&, const Request&)> {
     using Type = Request;
 };
 
-template <auto Function, Who Allowed = Who::Players>
-struct Handles : HandlerEntry {
-    using Request = typename RequestOf<decltype(Function)>::Type;
-    Handles()
+template <auto Function, Access Allowed = Access::LoggedIn>
+struct RegisterHandler : HandlerEntry {
+    using Request = typename RequestTypeOf<decltype(Function)>::Type;
+    RegisterHandler()
         : HandlerEntry(Request::wCmd, Allowed, [](Context& context, const HttpMsgRqstBase& request) {
               Function(context, static_cast<const Request&>(request));
           }) {}

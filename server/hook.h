@@ -8,11 +8,11 @@
 
 namespace server {
 
-// A list of callbacks that other files add to, so that the caller needn't know them:
+// A list of callbacks to which any file can add its own. The code that runs them doesn't need to know these files:
 //
 //     using AtNewRank = Hook<struct NewRank, Context&, Player&>;  // in a header
-//     AtNewRank::run(context, player);                             // where it happens
-//     static const AtNewRank chests{&unlockAll};                 // in any other file
+//     AtNewRank::run(context, player);                             // where a player reaches a new rank
+//     static const AtNewRank unlockChestsHook{&unlockChests};     // in any other file
 //
 // Callbacks with a smaller `order` run first.
 template <class Name, class... Arguments>
@@ -24,22 +24,22 @@ class Hook {
         m_next = std::exchange(*place, this);
     }
     static void run(Arguments... arguments) {
-        each([&](auto callback) { callback(arguments...); });
+        forEach([&](auto callback) { callback(arguments...); });
     }
-    // For callbacks that each fill in a part of a reply. If one throws, only its part is missing.
+    // Runs callbacks that each fill in a part of a reply. If a callback throws, only its part is missing.
     template <class... More>
-    static void fill(Context& context, More&... more) {
-        each([&](auto callback) {
+    static void fillReply(Context& context, More&... more) {
+        forEach([&](auto callback) {
             try {
                 callback(context, more...);
             } catch (const std::exception& fault) {
-                context.log(std::string("a part of a reply: ") + fault.what());
+                context.log(std::string("a part of a reply is missing: ") + fault.what());
             }
         });
     }
-    // Passes each callback to `call`, which can handle its errors apart from the others.
+    // Passes each callback to `call`, which can handle the errors of each one separately.
     template <class Call>
-    static void each(Call call) {
+    static void forEach(Call call) {
         for (const Hook* one = s_first; one; one = one->m_next) call(one->m_callback);
     }
 
@@ -50,23 +50,24 @@ class Hook {
     inline static const Hook* s_first = nullptr;
 };
 
-// Sends what the client needs without asking for it: after a login, and when the server no longer knows what a
-// returning player has missed. The player's data (10103) goes first, with order -10. Each callback has its own context,
-// so an error in one feature can't prevent the login.
+// Sends all data that the client needs at the start, without requests. Runs after a login, and when pushes may have
+// been lost. The player's data (10103) goes first, with order -10. Each callback has its own context, so an error in
+// one feature can't prevent the login.
 using AtLogin = Hook<struct Login, Context&>;
-// Adds news to the reply of a heartbeat, which has this number. Each callback has its own context here, too.
+// Adds pushes to the reply of a heartbeat. The int is the number of this reply. Each callback has its own context.
 using AtHeartbeat = Hook<struct Heartbeat, Context&, int>;
-// Runs when the server starts: the database is open, and no request has been answered yet.
-using AtStart = Hook<struct Start, Context&>;
-// Runs before each request, in a context without a player, to advance what is kept in memory, such as fights. Use
-// scheduled jobs (job.h) for everything else.
-using AsTimePasses = Hook<struct TimePasses, Context&>;
+// Runs when the server starts, after it has opened the database and before it answers requests.
+using AtServerStart = Hook<struct Start, Context&>;
+// Runs before each request, in a context without a player, to advance data in memory, such as fights. Use scheduled
+// jobs (job.h) for all other work that depends on time.
+using BeforeRequest = Hook<struct RequestBegins, Context&>;
 // Runs when a player reaches a rank for the first time.
 using AtNewRank = Hook<struct NewRank, Context&, Player&>;
 
-// Asks whether a player has a subscriber's privileges. A feature that grants them sets the bool to true.
-using AskPrivilege = Hook<struct Privilege, Context&, const Player&, bool&>;
-// A debug command such as "coin 100". The callback that knows its name carries it out and sets the bool to true.
+// Asks all features whether a player has a subscriber's privileges. A feature that grants them sets the bool to true.
+using AskSubscriberPrivileges = Hook<struct Privilege, Context&, const Player&, bool&>;
+// Runs a debug command such as "coin 100". The arguments are the name, the number, and a bool that the callback sets to
+// true if it knows the command.
 using DebugCommand = Hook<struct Debug, Context&, const std::string&, int, bool&>;
 
 }  // namespace server

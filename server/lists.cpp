@@ -7,10 +7,10 @@
 
 namespace server {
 
-void Lists::open() {
-    // A list without a name was cleared. What stood in it goes little by little, since there may be very much.
+void Lists::createTables() {
+    // A cleared list loses its name. A job deletes its entries in small steps, because there may be very many.
     m_database.change("CREATE TABLE IF NOT EXISTS list (id INTEGER PRIMARY KEY, name TEXT UNIQUE)");
-    // The row numbers tell who came first to where he stands.
+    // Entries with the same value rank by `number`: the older one comes first.
     m_database.change(
         "CREATE TABLE IF NOT EXISTS listing (number INTEGER PRIMARY KEY, list INTEGER NOT NULL, id TEXT NOT NULL, "
         "value INTEGER NOT NULL, name TEXT NOT NULL, likeness TEXT NOT NULL, UNIQUE (list, id))");
@@ -20,49 +20,49 @@ void Lists::open() {
     m_database.commit();
 }
 
-// The list is the first value of each statement.
-static const std::string inList = " FROM listing WHERE list = (SELECT id FROM list WHERE name = ?1) ";
-static const std::string selected = "SELECT id, value, name" + inList;
+// Parts of statements. The first value of each statement is the list's name.
+static const std::string fromList = " FROM listing WHERE list = (SELECT id FROM list WHERE name = ?1) ";
+static const std::string selectEntries = "SELECT id, value, name" + fromList;
 
-static std::vector<Listed> listed(const std::vector<Database::Row>& rows) {
-    std::vector<Listed> found;
+static std::vector<ListEntry> toEntries(const std::vector<Database::Row>& rows) {
+    std::vector<ListEntry> found;
     for (const Database::Row& row : rows) found.push_back({row[0], std::stoll(row[1]), row[2]});
     return found;
 }
 
-void Lists::write(const std::string& list, const Listed& one) {
+void Lists::write(const std::string& list, const ListEntry& one) {
     m_database.change("INSERT OR IGNORE INTO list (name) VALUES (?)", {list});
     m_database.change(
         "REPLACE INTO listing (list, id, value, name, likeness) "
         "VALUES ((SELECT id FROM list WHERE name = ?), ?, ?, ?, ?)",
-        {list, one.id, one.value, one.name, likeness(one.name)});
+        {list, one.id, one.value, one.name, nameSearchKey(one.name)});
 }
 
 void Lists::set(const std::string& list, const std::string& id, int64_t value) {
-    const Listed before = find(list, id);
+    const ListEntry before = find(list, id);
     if (before.id.empty() || before.value != value) write(list, {id, value, before.name});
 }
 
-void Lists::add(const std::string& list, const std::string& id, int64_t by) {
+void Lists::increase(const std::string& list, const std::string& id, int64_t by) {
     set(list, id, find(list, id).value + by);
 }
 
-void Lists::name(const std::string& list, const std::string& id, const std::string& name) {
+void Lists::setName(const std::string& list, const std::string& id, const std::string& name) {
     if (find(list, id).id.empty()) return write(list, {id, 0, name});
     m_database.change(
         "UPDATE listing SET name = ?3, likeness = ?4 WHERE list = (SELECT id FROM list WHERE name = ?1) AND id = ?2",
-        {list, id, name, likeness(name)});
+        {list, id, name, nameSearchKey(name)});
 }
 
-bool Lists::take(const std::string& list, const std::string& text, const std::string& id) {
-    const std::string owner = "SELECT id" + inList + "AND likeness = ? AND likeness <> '' AND id <> ? LIMIT 1";
-    if (!m_database.select(owner, {list, likeness(text), id}).empty()) return false;
-    name(list, id, text);
+bool Lists::claimName(const std::string& list, const std::string& text, const std::string& id) {
+    const std::string owner = "SELECT id" + fromList + "AND likeness = ? AND likeness <> '' AND id <> ? LIMIT 1";
+    if (!m_database.select(owner, {list, nameSearchKey(text), id}).empty()) return false;
+    setName(list, id, text);
     return true;
 }
 
 void Lists::remove(const std::string& list, const std::string& id) {
-    m_database.change("DELETE" + inList + "AND id = ?", {list, id});
+    m_database.change("DELETE" + fromList + "AND id = ?", {list, id});
 }
 void Lists::clear(const std::string& list) {
     m_database.change("UPDATE list SET name = NULL WHERE name = ?", {list});
@@ -72,7 +72,7 @@ void Lists::rename(const std::string& list, const std::string& name) {
     m_database.change("UPDATE list SET name = ?2 WHERE name = ?1", {list, name});
 }
 
-bool Lists::sweep() {
+bool Lists::deleteClearedEntries() {
     const std::vector<Database::Row> cleared = m_database.select("SELECT id FROM list WHERE name IS NULL LIMIT 1");
     if (cleared.empty()) return false;
     const int64_t id = std::stoll(cleared[0][0]);
@@ -82,80 +82,81 @@ bool Lists::sweep() {
         m_database.change("DELETE FROM list WHERE id = ?", {id});
     return true;
 }
-static void sweepLists(Context& context) {
-    if (context.lists.sweep()) context.schedule("sweep lists", context.seconds());
+static void deleteClearedLists(Context& context) {
+    if (context.lists.deleteClearedEntries()) context.schedule("sweep lists", context.seconds());
 }
-static const Job<&sweepLists> sweeping{"sweep lists", hour};
+static const Job<&deleteClearedLists> deleteClearedListsJob{"sweep lists", hour};
 
-Listed Lists::find(const std::string& list, const std::string& id) {
-    const std::vector<Listed> found = listed(m_database.select(selected + "AND id = ?", {list, id}));
-    return found.empty() ? Listed() : found[0];
+ListEntry Lists::find(const std::string& list, const std::string& id) {
+    const std::vector<ListEntry> found = toEntries(m_database.select(selectEntries + "AND id = ?", {list, id}));
+    return found.empty() ? ListEntry() : found[0];
 }
 
 int Lists::count(const std::string& list) {
-    return std::stoi(m_database.select("SELECT COUNT(*)" + inList, {list})[0][0]);
+    return std::stoi(m_database.select("SELECT COUNT(*)" + fromList, {list})[0][0]);
 }
 
-std::vector<Listed> Lists::best(const std::string& list, int most, int behind) {
-    return listed(m_database.select(selected + "ORDER BY value DESC, number LIMIT ? OFFSET ?", {list, most, behind}));
+std::vector<ListEntry> Lists::bestEntries(const std::string& list, int maxCount, int offset) {
+    return toEntries(
+        m_database.select(selectEntries + "ORDER BY value DESC, number LIMIT ? OFFSET ?", {list, maxCount, offset}));
 }
 
-int Lists::place(const std::string& list, const std::string& id) {
+int Lists::position(const std::string& list, const std::string& id) {
     const std::vector<Database::Row> own =
-        m_database.select("SELECT value, number" + inList + "AND id = ?", {list, id});
+        m_database.select("SELECT value, number" + fromList + "AND id = ?", {list, id});
     if (own.empty()) return 0;
     const int64_t value = std::stoll(own[0][0]), number = std::stoll(own[0][1]);
     const auto count = [&](const char* where, Database::Values values) {
-        return std::stoi(m_database.select("SELECT COUNT(*)" + inList + where, values)[0][0]);
+        return std::stoi(m_database.select("SELECT COUNT(*)" + fromList + where, values)[0][0]);
     };
     return 1 + count("AND value > ?", {list, value}) + count("AND value = ? AND number < ?", {list, value, number});
 }
 
-Listed Lists::ahead(const std::string& list, const std::string& id) {
+ListEntry Lists::entryAbove(const std::string& list, const std::string& id) {
     const std::vector<Database::Row> own =
-        m_database.select("SELECT value, number" + inList + "AND id = ?", {list, id});
+        m_database.select("SELECT value, number" + fromList + "AND id = ?", {list, id});
     if (own.empty()) return {};
     const int64_t value = std::stoll(own[0][0]), number = std::stoll(own[0][1]);
-    std::vector<Listed> next = listed(m_database.select(
-        selected + "AND value = ? AND number < ? ORDER BY number DESC LIMIT 1", {list, value, number}));
+    std::vector<ListEntry> next = toEntries(m_database.select(
+        selectEntries + "AND value = ? AND number < ? ORDER BY number DESC LIMIT 1", {list, value, number}));
     if (next.empty())
-        next = listed(m_database.select(selected + "AND value > ? ORDER BY value, number DESC LIMIT 1", {list, value}));
-    return next.empty() ? Listed() : next[0];
+        next = toEntries(
+            m_database.select(selectEntries + "AND value > ? ORDER BY value, number DESC LIMIT 1", {list, value}));
+    return next.empty() ? ListEntry() : next[0];
 }
 
-std::vector<Listed> Lists::near(const std::string& list, int64_t value, int most) {
-    std::vector<Listed> found =
-        listed(m_database.select(selected + "AND value >= ? ORDER BY value LIMIT ?", {list, value, most}));
+std::vector<ListEntry> Lists::nearestEntries(const std::string& list, int64_t value, int maxCount) {
+    std::vector<ListEntry> found =
+        toEntries(m_database.select(selectEntries + "AND value >= ? ORDER BY value LIMIT ?", {list, value, maxCount}));
     std::ranges::reverse(found);
-    const std::vector<Listed> below =
-        listed(m_database.select(selected + "AND value < ? ORDER BY value DESC LIMIT ?", {list, value, most}));
+    const std::vector<ListEntry> below = toEntries(
+        m_database.select(selectEntries + "AND value < ? ORDER BY value DESC LIMIT ?", {list, value, maxCount}));
     found.insert(found.end(), below.begin(), below.end());
-    while (static_cast<int>(found.size()) > most) {
+    while (static_cast<int>(found.size()) > maxCount) {
         const bool isFirstFarther = found.front().value - value > value - found.back().value;
         found.erase(isFirstFarther ? found.begin() : found.end() - 1);
     }
     return found;
 }
 
-std::vector<Listed> Lists::search(const std::string& list, const std::string& part, int most) {
-    const std::string wanted = likeness(part);
+std::vector<ListEntry> Lists::searchByName(const std::string& list, const std::string& part, int maxCount) {
+    const std::string wanted = nameSearchKey(part);
     if (wanted.empty()) return {};
-    // The names stand close together in their index; fetching each row to compare its value would take ten times as
-    // long.
-    return listed(m_database.select(
+    // Search in the index of names first. Reading each row for its value would take ten times as long.
+    return toEntries(m_database.select(
         "SELECT id, value, name FROM listing WHERE number IN (SELECT number FROM listing INDEXED BY listing_name "
         "WHERE list = (SELECT id FROM list WHERE name = ?) AND likeness <> '' AND instr(likeness, ?) > 0 LIMIT 500) "
         "ORDER BY value DESC, number LIMIT ?",
-        {list, wanted, most}));
+        {list, wanted, maxCount}));
 }
 
-std::string Lists::after(const std::string& list, const std::string& id) {
+std::string Lists::idAfter(const std::string& list, const std::string& id) {
     const std::vector<Database::Row> next =
-        m_database.select("SELECT id" + inList + "AND id > ? ORDER BY id LIMIT 1", {list, id});
+        m_database.select("SELECT id" + fromList + "AND id > ? ORDER BY id LIMIT 1", {list, id});
     return next.empty() ? "" : next[0][0];
 }
 
-int Lists::next(const std::string& what) {
+int Lists::nextNumber(const std::string& what) {
     m_database.change("INSERT INTO number (what, last) VALUES (?, 1) ON CONFLICT (what) DO UPDATE SET last = last + 1",
                       {what});
     return std::stoi(m_database.select("SELECT last FROM number WHERE what = ?", {what})[0][0]);

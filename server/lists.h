@@ -4,59 +4,55 @@
 
 namespace server {
 
-// Lists over all players, or over all of whatever has an id: who is best, who is near, what is called so. What one of
-// them is stays in his record; here stands only what he is found by.
-//
-//     context.lists.set("cups", player.id, 340);
-//     for (const Listed& one : context.lists.best("cups", 100)) ...
-//     if (!context.lists.take("guilds", "Wild Geese", guildId)) return refuse("Another guild has this name");
-struct Listed {
+// An entry of a sorted list. Lists contain players, guilds or anything else with an id, for rankings and searches:
+struct ListEntry {
     std::string id;
     int64_t value = 0;
-    std::string name;  // empty without one
+    std::string name;  // empty if the entry has none
 };
 class Lists {
   public:
     explicit Lists(Database& database) : m_database(database) {}
-    void open();
+    void createTables();
 
-    // Adds him, or moves him to another place. Of equal ones the first who got there is ahead.
+    // Adds an entry or changes its value. Of entries with equal values, the one that reached it first ranks higher.
     void set(const std::string& list, const std::string& id, int64_t value);
-    void add(const std::string& list, const std::string& id, int64_t by);
-    // Names him, though others may be called the same.
-    void name(const std::string& list, const std::string& id, const std::string& name);
-    // False, and nothing changes, when somebody else has this name or one that looks like it.
-    bool take(const std::string& list, const std::string& name, const std::string& id);
+    void increase(const std::string& list, const std::string& id, int64_t by);
+    // Names an entry. Other entries may have the same name.
+    void setName(const std::string& list, const std::string& id, const std::string& name);
+    // Names an entry, or returns false if another entry has the same name. Capitals and blanks make no difference.
+    bool claimName(const std::string& list, const std::string& name, const std::string& id);
     void remove(const std::string& list, const std::string& id);
     void clear(const std::string& list);
-    // At the end of a season: the next one begins with an empty list, while this one is paid. What had the new name
-    // goes.
+    // Gives the list another name. A list that already has this name is deleted. At the end of a season, the old list
+    // is renamed, so that rewards can be paid from it while a new list begins.
     void rename(const std::string& list, const std::string& name);
 
-    // An empty id: he isn't in it.
-    Listed find(const std::string& list, const std::string& id);
+    // Returns an entry with an empty id if the list doesn't contain it.
+    ListEntry find(const std::string& list, const std::string& id);
     int count(const std::string& list);
-    std::vector<Listed> best(const std::string& list, int most, int behind = 0);
-    // From 1; 0 for who isn't in it.
-    int place(const std::string& list, const std::string& id);
-    // Who stands right before him; an empty id for the first one, and for who isn't in it.
-    Listed ahead(const std::string& list, const std::string& id);
-    // Those whose values are nearest to this one, best first.
-    std::vector<Listed> near(const std::string& list, int64_t value, int most);
-    // Whose name has this in it, in capitals or not, best first; among very many, the best of some.
-    std::vector<Listed> search(const std::string& list, const std::string& part, int most);
+    std::vector<ListEntry> bestEntries(const std::string& list, int maxCount, int offset = 0);
+    // Returns the entry's position, from 1, or 0 if the list doesn't contain it.
+    int position(const std::string& list, const std::string& id);
+    // Returns the entry that ranks one position higher. Its id is empty if there is none.
+    ListEntry entryAbove(const std::string& list, const std::string& id);
+    // Returns the entries whose values are closest to `value`, the highest value first.
+    std::vector<ListEntry> nearestEntries(const std::string& list, int64_t value, int maxCount);
+    // Returns entries whose name contains `part`, the highest value first. Capitals make no difference. If more than
+    // 500 names match, only some of them are considered.
+    std::vector<ListEntry> searchByName(const std::string& list, const std::string& part, int maxCount);
 
-    // Goes through all of them by their ids; empty behind the last one.
-    std::string after(const std::string& list, const std::string& id);
+    // Returns the id that follows `id` in alphabetical order, or an empty text after the last one.
+    std::string idAfter(const std::string& list, const std::string& id);
 
-    // 1, 2, 3 and so on, each once: for orders, guilds, letters.
-    int next(const std::string& what);
+    // Returns 1, 2, 3 and so on: a new number at each call with the same `what`, such as "guild".
+    int nextNumber(const std::string& what);
 
-    // Deletes some of what was cleared; false when nothing is left.
-    bool sweep();
+    // Deletes some entries of lists that were cleared. Returns false if none are left.
+    bool deleteClearedEntries();
 
   private:
-    void write(const std::string& list, const Listed& one);
+    void write(const std::string& list, const ListEntry& one);
     Database& m_database;
 };
 

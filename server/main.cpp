@@ -9,7 +9,7 @@
 #include "server/server.h"
 #include "server/tables.h"
 
-static bool readPort(const char* text, int& port) {
+static bool parsePort(const char* text, int& port) {
     const char* end = text + std::strlen(text);
     const auto [rest, fault] = std::from_chars(text, end, port);
     return fault == std::errc() && rest == end && port >= 0 && port <= 65535;
@@ -29,7 +29,7 @@ int main(int count, char** arguments) {
             options.debug = true;
         } else if (name == "--test-logins") {
             options.testLogins = true;
-        } else if (name == "--port" && value && readPort(value, options.port)) {
+        } else if (name == "--port" && value && parsePort(value, options.port)) {
             ++i;
         } else if (name == "--database" && value) {
             options.database = arguments[++i];
@@ -54,13 +54,13 @@ int main(int count, char** arguments) {
     sigaddset(&signals, SIGTERM);
     sigprocmask(SIG_BLOCK, &signals, nullptr);
 
-    if (!server::Tables({options.content + "/tables", options.content + "/texts", options.data}).areGood()) return 1;
+    if (!server::Tables({options.content + "/tables", options.content + "/texts", options.data}).checkAll()) return 1;
     server::Server server(options);
-    // Whoever starts the game twice plays on when the first one ends, and its server with it.
-    for (bool isTold = false; !server.takePort(); isTold = true) {
-        if (!isTold) std::fprintf(stderr, "Port %d is taken: this server waits until it is free\n", options.port);
-        constexpr timespec aMoment{0, 200'000'000};
-        if (sigtimedwait(&signals, nullptr, &aMoment) > 0) return 0;
+    // If the game was started twice, this server takes over when the first game ends.
+    for (bool isAnnounced = false; !server.reservePort(); isAnnounced = true) {
+        if (!isAnnounced) std::fprintf(stderr, "Port %d is in use. Waiting until it is free.\n", options.port);
+        constexpr timespec retryInterval{0, 200'000'000};
+        if (sigtimedwait(&signals, nullptr, &retryInterval) > 0) return 0;
     }
     if (!server.start()) return 1;
     std::printf("The game server listens at %s\n", server.gateUrl().c_str());

@@ -5,9 +5,9 @@
 
 namespace server {
 
-// How many characters of a name show on the screen, or -1 when it holds one that no player's client can show.
-int shownCharacters(std::string_view name);
-// Without capitals and blanks: names that share it are the same to who looks for one.
-std::string likeness(std::string_view name);
+// Returns how many characters of a name are visible, or -1 if it contains one that the game's fonts don't have.
+int countVisibleCharacters(std::string_view name);
+// Returns the name without capitals and blanks. Searches treat names with the same key as equal.
+std::string nameSearchKey(std::string_view name);
 
 }  // namespace server

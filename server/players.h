@@ -11,48 +11,48 @@
 
 namespace server {
 
-// What every part of the server knows of a player. What one feature alone needs stands in a record of its own, beside
-// its handlers: see Context::book. Stored by the places of the fields: new ones go to the end, and none is taken out.
+// The data of a player that many features use. Data of a single feature has its own book: see Context::editBook. The
+// fields are stored in this order, so add new ones at the end and remove none.
 struct Player {
     std::string id;
     std::string nickName;
     int head = 0, headFrame = 0;
     int lang = 0;
     int coin = 0, gem = 0, cup = 0, exp = 0, level = 1, rank = 1, rankMax = 1;
-    RuneData runes;  // the limits follow from the level
+    RuneData runes;  // the limits depend on the level
     int chestKeys = 0, guildCoin = 0;
-    int seenAt = 0;  // Unix second of his last request, to the minute
+    int seenAt = 0;  // Unix second of the last request, accurate to a minute
     FIELDS(Player, id, nickName, head, headFrame, lang, coin, gem, cup, exp, level, rank, rankMax, runes, chestKeys,
            guildCoin, seenAt)
 };
 
-// Who may enter as whom, and the records of all. Login data and tokens are kept as hashes only, so that the file lets
-// nobody in. A player is an id, or an empty text for nobody.
+// The logins, login tokens and books of all players. Only hashes of login data and tokens are stored, so that nobody
+// can log in with a copy of the database. Functions that return a player's id return an empty text if there is none.
 class Players {
   public:
     explicit Players(Database& database) : m_database(database) {}
-    void open();
+    void createTables();
 
-    std::string byLogin(std::string_view loginData);
-    std::string byToken(std::string_view token);
-    // Makes the id. `loginData` empty: nobody but a test logs in to it.
-    std::string create(std::string_view loginData);
-    // The player's bound account takes the place of an earlier one; its proof is a login from now on. The earlier one
-    // stays a login only if it was one before it was bound: the player may know no other.
-    void bind(std::string_view proof, const std::string& id);
-    // A new token; the old one ends.
-    std::string newToken(const std::string& id);
-    void endToken(const std::string& id);
-    std::vector<std::string> all();
+    std::string idByLogin(std::string_view loginData);
+    std::string idByToken(std::string_view token);
+    // Returns the id for a new player, who can then log in with `loginData`. If this is empty, the player can't log in.
+    std::string createId(std::string_view loginData);
+    // Lets the player log in with an account of another service. `proof` is the login data of this account. An account
+    // that was bound to the player earlier is removed, unless it was their login even before it was bound.
+    void bindAccount(std::string_view proof, const std::string& id);
+    // Returns a new login token. The player's old token becomes invalid.
+    std::string createToken(const std::string& id);
+    void revokeToken(const std::string& id);
+    std::vector<std::string> allIds();
 
-    // Records by owner and class: see Context::book.
-    std::optional<std::string> read(const std::string& owner, const std::string& book);
-    void write(const std::string& owner, const std::string& book, const std::string& record);
-    // All that was his.
-    void erase(const std::string& owner);
+    // Read and write books by their owner and class name: see Context::editBook.
+    std::optional<std::string> readRecord(const std::string& owner, const std::string& book);
+    void writeRecord(const std::string& owner, const std::string& book, const std::string& record);
+    // Deletes all books of this owner.
+    void eraseRecords(const std::string& owner);
 
   private:
-    std::string find(const char* select, std::string_view value);
+    std::string selectFirst(const char* select, std::string_view value);
     Database& m_database;
 };
 

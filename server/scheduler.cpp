@@ -17,17 +17,17 @@ const JobEntry* JobEntry::find(const std::string& name) {
     return nullptr;
 }
 
-static void store(Database& database, const std::string& name, const std::string& owner, int at, int next) {
+static void storeJob(Database& database, const std::string& name, const std::string& owner, int at, int next) {
     if (!JobEntry::find(name)) throw std::logic_error("there is no job called " + name);
     database.change("REPLACE INTO due (what, owner, at, next) VALUES (?, ?, ?, ?)", {name, owner, at, next});
 }
 
 void Context::schedule(const std::string& name, int at, const std::string& owner) {
-    store(world.database, name, owner, at, at);
+    storeJob(world.database, name, owner, at, at);
 }
 
-void Context::scheduleForAll(const std::string& name, int at, const std::string& list) {
-    store(world.database, name, list, at, at);
+void Context::scheduleForEachEntry(const std::string& name, int at, const std::string& list) {
+    storeJob(world.database, name, list, at, at);
     world.database.change("UPDATE due SET last = '' WHERE what = ? AND owner = ?", {name, list});
 }
 
@@ -43,8 +43,9 @@ int Context::scheduledAt(const std::string& name, const std::string& owner) {
 
 void Scheduler::createTable() {
     Database& database = m_world.database;
-    // `at` is the planned time, and `next` when to run the job: later than `at` after a failure. If `owner` is a list,
-    // `last` is the entry that was served last, at first an empty text. Otherwise it is NULL.
+    // `at` is the planned time. `next` is the time of the next try, which is later than `at` after a failure. If the
+    // job runs for all entries of a list, `owner` is the list, and `last` is the entry for which it ran last, or an
+    // empty text at the beginning. For other jobs, `last` is NULL.
     database.change(
         "CREATE TABLE IF NOT EXISTS due (what TEXT, owner TEXT, at INTEGER NOT NULL, next INTEGER NOT NULL, last TEXT, "
         "PRIMARY KEY (what, owner)) WITHOUT ROWID");
@@ -52,9 +53,9 @@ void Scheduler::createTable() {
     database.commit();
 }
 
-// This job does nothing. Its row in the table tells which hour the world has reached.
-static void passHour(Context&) {}
-static const Job<&passHour> hours{"hour", hour};
+// The row of this job in the database tells which hour the server's clock has reached.
+static void doNothing(Context&) {}
+static const Job<&doNothing> hourlyJob{"hour", hour};
 
 namespace {
 struct WeeksAheadBook {
@@ -63,20 +64,21 @@ struct WeeksAheadBook {
 };
 }  // namespace
 
-// Records hold the times at which things end. If the machine's clock was set back by more than a few days, those times
-// would be far away. So the world's clock goes on from the time that it had reached, on the same weekday at the same
-// hour. It keeps this lead at later starts. Otherwise it would return to the same days after each pause of a few days.
+// Keeps the server's clock from going back. Stored records contain times, such as the end of an offer. If the machine's
+// clock was set back by more than three days, these times would be far away. The server's clock then stays ahead by
+// whole weeks, so that weekday and hour are right, also after later restarts.
 void Scheduler::correctClock(Context& context) {
     constexpr int64_t tolerance = 3 * day, longestPause = 8 * week;
-    const std::vector<Database::Row> row = m_world.database.select("SELECT at FROM due WHERE what = ?", {hours.name});
+    const std::vector<Database::Row> row =
+        m_world.database.select("SELECT at FROM due WHERE what = ?", {hourlyJob.name});
     if (row.empty()) return;
     const int64_t reached = std::stoll(row[0][0]) - hour, machine = m_world.now() / 1000;
-    int& weeks = context.book<WeeksAheadBook>("clock").weeks;
+    int& weeks = context.editBook<WeeksAheadBook>("clock").weeks;
     const int64_t sinceReached = machine + int64_t{week} * weeks - reached;
     const bool isBehind = machine < reached - tolerance;
     if (!isBehind || sinceReached < -tolerance || sinceReached > longestPause) weeks = 0;
     while (machine + int64_t{week} * weeks < reached - tolerance) ++weeks;
-    m_world.ahead += 1000LL * week * weeks;
+    m_world.clockOffset += 1000LL * week * weeks;
 }
 
 void Scheduler::schedulePeriodicJobs() {
@@ -86,29 +88,29 @@ void Scheduler::schedulePeriodicJobs() {
         const int begin = periodStart(one->period, now), end = begin + one->period;
         m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
                                 {one->name, begin, now});
-        // A later time is left if the clock was set back by less than correctClock() tolerates.
+        // The planned time is too late if the clock was set back by less than correctClock() tolerates.
         m_world.database.change("UPDATE due SET at = ?3, next = ?3 WHERE what = ?1 AND owner = ?2 AND next > ?3",
                                 {one->name, "", end});
     }
     m_world.database.commit();
 }
 
-// Runs first, as all others rely on the time.
+// Runs before most other callbacks, as they rely on the time.
 static void correctClockAtStart(Context& context) {
     context.world.scheduler.correctClock(context);
 }
-static const AtStart correctClock{&correctClockAtStart, -9};
+static const AtServerStart correctClockAtStartHook{&correctClockAtStart, -9};
 
 void Scheduler::run() {
     using Clock = std::chrono::steady_clock;
-    // In tests, which set the clock by hand, all jobs are done before the next request.
-    const std::chrono::milliseconds timeLimit(m_world.setTime != 0 ? 20'000 : 5);
+    // In tests that set the clock, all jobs must be done before the next request.
+    const std::chrono::milliseconds timeLimit(m_world.fixedTime != 0 ? 20'000 : 5);
     const Clock::time_point end = Clock::now() + timeLimit;
     m_isBehind = false;
-    while (!m_isBehind && runNext()) m_isBehind = Clock::now() >= end;
+    while (!m_isBehind && runNextJob()) m_isBehind = Clock::now() >= end;
 }
 
-bool Scheduler::runNext() {
+bool Scheduler::runNextJob() {
     Database& database = m_world.database;
     const int now = static_cast<int>(m_world.now() / 1000);
     const std::vector<Database::Row> next = database.select(
@@ -119,27 +121,27 @@ bool Scheduler::runNext() {
     const int at = std::stoi(next[0][2]);
     const bool isForAll = next[0][3] == "1";
     if (!isForAll) {
-        run(name, owner, at, [&](Context& context) { context.cancelJob(name, owner); });
+        runJob(name, owner, at, [&](Context& context) { context.cancelJob(name, owner); });
         return true;
     }
-    const std::string one = m_world.lists.after(owner, last);
+    const std::string one = m_world.lists.idAfter(owner, last);
     if (one.empty()) {
         Context context(m_world);
         context.cancelJob(name, owner);
         context.save();
         return true;
     }
-    // Other jobs may run between two entries of the list. But after a long pause of the server, the whole list is done
-    // before jobs of a later time: one of them may be the end of the next season, which clears the list.
+    // Let other jobs run between two entries of the list. But if the server was down for long, finish the list before
+    // jobs of a later time: the end of the next season could delete the list.
     const int then = std::min(std::stoi(next[0][5]) + 1, now);
-    run(name, one, at, [&](Context&) {
+    runJob(name, one, at, [&](Context&) {
         database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, name, owner});
     });
     return true;
 }
 
-void Scheduler::run(const std::string& name, const std::string& owner, int at,
-                    const std::function<void(Context&)>& markDone) {
+void Scheduler::runJob(const std::string& name, const std::string& owner, int at,
+                       const std::function<void(Context&)>& markDone) {
     const JobEntry* entry = JobEntry::find(name);
     const int now = static_cast<int>(m_world.now() / 1000);
     try {
@@ -151,16 +153,17 @@ void Scheduler::run(const std::string& name, const std::string& owner, int at,
         }
         if (entry) entry->run(context, owner, at);
         context.save();
-        // The player whom the job has entered gets the replies with their next request.
+        // If the job has called setPlayer(), this player gets the replies with their next request.
         if (context.player)
             for (auto& push : context.replies) m_world.queuePush(context.player->id, std::move(push));
     } catch (const std::exception& fault) {
-        constexpr int retryAfter = 60;
+        constexpr int retryDelay = 60;
         if (!m_world.options.quiet)
-            std::clog << "server: " << name << " " << owner << ": " << fault.what() << std::endl;
+            std::clog << "server: the job \"" << name << "\" for \"" << owner
+                      << "\" failed and runs again in a minute: " << fault.what() << std::endl;
         Context context(m_world);
         markDone(context);
-        store(m_world.database, name, owner, at, now + retryAfter);
+        storeJob(m_world.database, name, owner, at, now + retryDelay);
         context.save();
     }
 }

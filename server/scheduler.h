@@ -8,25 +8,26 @@ namespace server {
 class Context;
 struct World;
 
-// Runs the scheduled jobs (job.h), which it keeps in the database.
+// Runs the scheduled jobs (job.h), which are stored in the database.
 class Scheduler {
   public:
     explicit Scheduler(World& world) : m_world(world) {}
     void createTable();
-    // Moves the world's clock forward by whole weeks if it is days behind the time that the world had reached.
+    // Corrects the server's clock at the start if the machine's clock was set back by several days. See scheduler.cpp.
     void correctClock(Context& context);
     // Schedules the jobs that have a period.
     void schedulePeriodicJobs();
-    // Runs the jobs whose time has come, in order of time, for a few milliseconds.
+    // Runs the jobs whose time has come, the earliest first, but for a few milliseconds only.
     void run();
-    // Returns true if the last run() left jobs behind. Requests are then answered without waiting for them.
+    // Returns whether the last run() left jobs undone. Requests are then answered before these jobs run.
     bool isBehind() const { return m_isBehind; }
 
   private:
-    // Returns false if no job's time has come.
-    bool runNext();
-    // `markDone` removes the job from the table, or moves it on. It runs in the job's own context.
-    void run(const std::string& name, const std::string& owner, int at, const std::function<void(Context&)>& markDone);
+    // Runs the job with the earliest time. Returns false if no job's time has come.
+    bool runNextJob();
+    // Runs a job in its own context. `markDone` removes the job from the table, or moves it to its next list entry.
+    void runJob(const std::string& name, const std::string& owner, int at,
+                const std::function<void(Context&)>& markDone);
     World& m_world;
     bool m_isBehind = false;
 };

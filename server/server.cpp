@@ -20,25 +20,27 @@
 #include "engine/base/hash.h"
 #include "engine/files/archive.h"
 #include "engine/files/files.h"
-#include "server/answer.h"
 #include "server/handler.h"
 #include "server/match/room.h"
+#include "server/requests.h"
 
 namespace server {
 
-// An open connection keeps a thread, also while it is silent, so there are as many as there have been connections at
-// once.
+// The threads of the web server. Each open connection needs its own thread, even while no request comes in. Threads are
+// reused, and new ones start only when all are busy.
 namespace {
-class Threads : public httplib::TaskQueue {
-    using Accepted = decltype(std::declval<httplib::TaskQueue&>().enqueue({}));  // nothing, before its version 0.15
+class ConnectionThreads : public httplib::TaskQueue {
+    using Accepted =
+        decltype(std::declval<httplib::TaskQueue&>().enqueue({}));  // void before version 0.15 of the library
 
   public:
     Accepted enqueue(std::function<void()> connection) override {
-        constexpr size_t most = 1000;
+        constexpr size_t maxCount = 1000;
         const std::lock_guard lock(m_mutex);
         m_waiting.push_back(std::move(connection));
-        if (m_idle < m_waiting.size() && m_threads.size() < most) m_threads.emplace_back([this] { work(); });
-        m_wakes.notify_one();
+        if (m_idle < m_waiting.size() && m_threads.size() < maxCount)
+            m_threads.emplace_back([this] { runConnections(); });
+        m_wakeUp.notify_one();
         return Accepted(true);
     }
     void shutdown() override {
@@ -46,16 +48,16 @@ class Threads : public httplib::TaskQueue {
             const std::lock_guard lock(m_mutex);
             m_isOver = true;
         }
-        m_wakes.notify_all();
+        m_wakeUp.notify_all();
         for (std::thread& thread : m_threads) thread.join();
     }
 
   private:
-    void work() {
+    void runConnections() {
         std::unique_lock lock(m_mutex);
         for (;;) {
             ++m_idle;
-            m_wakes.wait(lock, [this] { return m_isOver || !m_waiting.empty(); });
+            m_wakeUp.wait(lock, [this] { return m_isOver || !m_waiting.empty(); });
             --m_idle;
             if (m_waiting.empty()) return;
             const std::function<void()> connection = std::move(m_waiting.front());
@@ -66,7 +68,7 @@ class Threads : public httplib::TaskQueue {
         }
     }
     std::mutex m_mutex;
-    std::condition_variable m_wakes;
+    std::condition_variable m_wakeUp;
     std::deque<std::function<void()>> m_waiting;
     std::vector<std::thread> m_threads;
     size_t m_idle = 0;
@@ -75,120 +77,124 @@ class Threads : public httplib::TaskQueue {
 }  // namespace
 
 struct Server::Impl {
-    explicit Impl(Options given) : world(std::move(given)), bad(world.options.misbehaviour), chance(bad.seed) {}
+    explicit Impl(Options given)
+        : world(std::move(given)), faults(world.options.injectedFaults), randomNumbers(faults.seed) {}
 
     World world;
     httplib::Server http;
     std::thread thread;
-    std::jthread clock;  // runs scheduled jobs while no request comes in
-    std::mutex mutex;    // one request at a time touches the world
-    Misbehaviour bad;
-    std::mt19937 chance;
-    std::map<int, int> counts;
-    std::vector<std::string> files;
-    std::atomic<int> total = 0;
+    std::jthread clock;  // runs scheduled jobs, even if no request comes in
+    std::mutex mutex;    // locked while a request or a job uses `world`
+    InjectedFaults faults;
+    std::mt19937 randomNumbers;
+    std::map<int, int> requestCounts;
+    std::vector<std::string> requestedFiles;
+    std::atomic<int> requestTotal = 0;
     int port = 0;
-    int socket = -1;  // that it listens at
+    int socket = -1;  // the listening socket
 
-    bool goesWrong = false;  // the answer that is being made may
-    bool happens(double share) { return goesWrong && share > 0 && std::uniform_real_distribution<>()(chance) < share; }
-    void post(const httplib::Request& request, httplib::Response& response);
+    bool areFaultsActive = false;  // whether the current request may get faults
+    bool shouldInjectFault(double share) {
+        return areFaultsActive && share > 0 && std::uniform_real_distribution<>()(randomNumbers) < share;
+    }
+    void handlePost(const httplib::Request& request, httplib::Response& response);
     void sendFile(const httplib::Request& request, httplib::Response& response);
     void send(std::string body, const char* type, httplib::Response& response);
-    void decideWhetherItGoesWrong(bool meant);
+    void activateFaults(bool isAffected);
     void listen();
     void close();
-    void watchTheClock(std::stop_token end);
-    void misbehave(std::string& body, httplib::Response& response);
+    void runJobsUntil(std::stop_token end);
+    void injectFaults(std::string& body, httplib::Response& response);
 };
 
-// `meant` is whether the present misbehaviour is about this request.
-void Server::Impl::decideWhetherItGoesWrong(bool meant) {
-    goesWrong = meant && bad.times != 0;
-    if (goesWrong && bad.times > 0) --bad.times;
+// Decides whether the current request may get faults. `isAffected`: whether the faults are meant for this request.
+void Server::Impl::activateFaults(bool isAffected) {
+    areFaultsActive = isAffected && faults.times != 0;
+    if (areFaultsActive && faults.times > 0) --faults.times;
 }
 
 void Server::Impl::send(std::string body, const char* type, httplib::Response& response) {
-    if (happens(bad.dropShare)) {
-        // A length that never comes: the connection closes in the middle.
+    if (shouldInjectFault(faults.dropShare)) {
+        // Announce more bytes than are sent, so that the connection closes before the end.
         response.set_content_provider(body.size() + 1, type, [](size_t, size_t, httplib::DataSink&) { return false; });
     } else {
         response.set_content(std::move(body), type);
     }
 }
 
-// What `publish` made.
+// Sends a file of the updates that the tool `publish` made.
 void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& response) {
     const std::string name = request.matches[1];
     double delay = 0;
     {
         const std::lock_guard lock(mutex);
-        constexpr size_t most = 10'000;
-        if (files.size() < most) files.push_back(name);
-        decideWhetherItGoesWrong(!bad.file.empty() && name.find(bad.file) != std::string::npos);
+        constexpr size_t maxCount = 10'000;
+        if (requestedFiles.size() < maxCount) requestedFiles.push_back(name);
+        activateFaults(!faults.file.empty() && name.find(faults.file) != std::string::npos);
         std::optional<std::string> body;
         const std::string& folder = world.options.resources;
-        if (!folder.empty() && engine::staysInside(name)) body = engine::Files::read(folder + "/" + name);
+        if (!folder.empty() && engine::isSafeRelativePath(name)) body = engine::Files::read(folder + "/" + name);
         if (!body) {
             response.status = 404;
             return;
         }
-        if (happens(bad.cutShare)) body->resize(body->size() / 2);
-        if (happens(bad.garbleShare))
+        if (shouldInjectFault(faults.cutShare)) body->resize(body->size() / 2);
+        if (shouldInjectFault(faults.garbleShare))
             for (size_t i = body->size() / 2; i < body->size(); i += 1000) (*body)[i] = static_cast<char>(~(*body)[i]);
-        if (happens(bad.emptyShare)) body->clear();
-        if (happens(bad.httpErrorShare)) response.status = 500;
-        if (happens(bad.delayShare)) delay = bad.delaySeconds;
+        if (shouldInjectFault(faults.emptyShare)) body->clear();
+        if (shouldInjectFault(faults.httpErrorShare)) response.status = 500;
+        if (shouldInjectFault(faults.delayShare)) delay = faults.delaySeconds;
         send(std::move(*body), "application/octet-stream", response);
     }
     if (delay > 0) std::this_thread::sleep_for(std::chrono::duration<double>(delay));
 }
 
-// Works on the plain text, so that what goes wrong reaches every layer of the client.
-void Server::Impl::misbehave(std::string& body, httplib::Response& response) {
+// Changes the text before it is encoded where possible, so that the faults reach every layer of the client.
+void Server::Impl::injectFaults(std::string& body, httplib::Response& response) {
     const auto first = [&](const std::string& message) { body.insert(1, body.size() > 2 ? message + "," : message); };
-    if (happens(bad.unknownShare)) first(MsgHelper::EncodeMsg(77777, "{}"));
-    if (happens(bad.strayPushShare)) {
+    if (shouldInjectFault(faults.unknownShare)) first(MsgHelper::EncodeMsg(77777, "{}"));
+    if (shouldInjectFault(faults.strayPushShare)) {
         GC_User_DataChange_Rspd push;
         push.dataType = Amount{99};
-        first(envelope(push));
+        first(encodeMessage(push));
     }
-    if (happens(bad.repeatShare) && body.size() > 2)
+    if (shouldInjectFault(faults.repeatShare) && body.size() > 2)
         body = "[" + body.substr(1, body.size() - 2) + "," + body.substr(1);
-    if (happens(bad.cutShare)) body.resize(body.size() / 2);
+    if (shouldInjectFault(faults.cutShare)) body.resize(body.size() / 2);
     body = MsgHelper::EncodeBase64String(body);
-    if (happens(bad.garbleShare))
-        for (size_t i = 0; i < body.size(); i += 7) body[i] = static_cast<char>('!' + chance() % 90);
-    if (happens(bad.emptyShare)) body.clear();
-    if (happens(bad.httpErrorShare)) response.status = 500;
+    if (shouldInjectFault(faults.garbleShare))
+        for (size_t i = 0; i < body.size(); i += 7) body[i] = static_cast<char>('!' + randomNumbers() % 90);
+    if (shouldInjectFault(faults.emptyShare)) body.clear();
+    if (shouldInjectFault(faults.httpErrorShare)) response.status = 500;
 }
 
-void Server::Impl::post(const httplib::Request& request, httplib::Response& response) {
-    ++total;
+void Server::Impl::handlePost(const httplib::Request& request, httplib::Response& response) {
+    ++requestTotal;
     double delay = 0;
     {
         const std::lock_guard lock(mutex);
         const int command = std::atoi(request.get_param_value("c").c_str());
-        ++counts[command];
-        decideWhetherItGoesWrong(bad.file.empty() && (bad.command == 0 || bad.command == command));
+        ++requestCounts[command];
+        activateFaults(faults.file.empty() && (faults.command == 0 || faults.command == command));
         std::string body;
         try {
-            body = answer(world, command, request.get_header_value("x-user-token"),
-                          MsgHelper::DecodeBase64String(request.get_param_value("r")),
-                          std::atoll(request.get_param_value("t").c_str()));
+            body = answerRequest(world, command, request.get_header_value("x-user-token"),
+                                 MsgHelper::DecodeBase64String(request.get_param_value("r")),
+                                 std::atoll(request.get_param_value("t").c_str()));
         } catch (const std::exception& fault) {
-            if (!world.options.quiet) std::clog << "server: request " << command << ": " << fault.what() << std::endl;
+            if (!world.options.quiet)
+                std::clog << "server: request " << command << " failed: " << fault.what() << std::endl;
             GC_Server_Error_Rspd reply;
             reply.errorInfo = "The server failed at request " + std::to_string(command);
-            body = "[" + envelope(reply) + "]";
+            body = "[" + encodeMessage(reply) + "]";
         }
-        if (happens(bad.refuseShare) && MsgObjectFactory::ContainsCMD(command + 1)) {
+        if (shouldInjectFault(faults.refuseShare) && MsgObjectFactory::ContainsCMD(command + 1)) {
             const auto refusal = MsgObjectFactory::createRspdMsgObjectByCommand(command + 1);
             refusal->errorCode = static_cast<int>(EServerError::Refused);
-            body = "[" + envelope(*refusal) + "]";
+            body = "[" + encodeMessage(*refusal) + "]";
         }
-        misbehave(body, response);
-        if (happens(bad.delayShare)) delay = bad.delaySeconds;
+        injectFaults(body, response);
+        if (shouldInjectFault(faults.delayShare)) delay = faults.delaySeconds;
         send(std::move(body), "text/plain", response);
     }
     if (delay > 0) std::this_thread::sleep_for(std::chrono::duration<double>(delay));
@@ -200,13 +206,13 @@ Server::~Server() {
     stop();
 }
 
-bool Server::takePort() {
+bool Server::reservePort() {
     Impl& impl = *m_impl;
     if (impl.port > 0) return true;
-    impl.http.stop();  // else newer versions of the library don't try again after a port that was taken
-    // Else the end of each answer waits for the client's acknowledgement.
+    impl.http.stop();  // newer versions of the library need this before they bind a port again
+    // Otherwise the end of each reply would wait until the client has confirmed the beginning.
     impl.http.set_tcp_nodelay(true);
-    // It is this server's alone, but free again as soon as it ends.
+    // Allow the port to be used again as soon as the server ends. No two processes can use it at the same time.
     impl.http.set_socket_options([&impl](int socket) {
         const int yes = 1;
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
@@ -222,55 +228,56 @@ bool Server::takePort() {
 
 bool Server::start() {
     Impl& impl = *m_impl;
-    if (!takePort()) {
-        std::clog << "server: port " << impl.world.options.port << " is taken" << std::endl;
+    if (!reservePort()) {
+        std::clog << "server: port " << impl.world.options.port
+                  << " is in use; stop the program that uses it, or choose another port" << std::endl;
         return false;
     }
     if (!openWorld(impl.world)) {
-        std::clog << "server: the players' file " << impl.world.options.database
-                  << " can't be used, or another server has it" << std::endl;
+        std::clog << "server: can't open the players' file " << impl.world.options.database
+                  << "; check that it is writable and that no other server uses it" << std::endl;
         return false;
     }
-    const auto post = [&impl](const httplib::Request& request, httplib::Response& response) {
-        impl.post(request, response);
+    const auto handlePost = [&impl](const httplib::Request& request, httplib::Response& response) {
+        impl.handlePost(request, response);
     };
-    impl.http.Post("/gate", post);
-    impl.http.Post("/game", post);
+    impl.http.Post("/gate", handlePost);
+    impl.http.Post("/game", handlePost);
     impl.http.Get("/res/(.+)", [&impl](const httplib::Request& request, httplib::Response& response) {
         impl.sendFile(request, response);
     });
-    // Each part that is asked for would be a copy of the answer.
+    // Refuse requests for several ranges of a file, as each range could be a copy of the whole file.
     impl.http.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
         if (request.ranges.size() < 2) return httplib::Server::HandlerResponse::Unhandled;
         response.status = 416;
         return httplib::Server::HandlerResponse::Handled;
     });
     impl.http.set_mount_point("/", impl.world.options.data + "/pages");
-    impl.http.new_task_queue = [] { return new Threads; };
-    // No client sends more at once, and what is packed may be a thousand times as long.
+    impl.http.new_task_queue = [] { return new ConnectionThreads; };
+    // No client sends larger requests. A compressed body can grow to a thousand times this size.
     impl.http.set_payload_max_length(64 * 1024);
-    // A test that starts many servers in a row gets its port back at once.
+    // Otherwise tests that start many servers in a row would wait for their port.
     impl.http.set_keep_alive_timeout(1);
     impl.http.set_keep_alive_max_count(1'000'000);
     impl.listen();
-    impl.clock = std::jthread([&impl](std::stop_token end) { impl.watchTheClock(end); });
+    impl.clock = std::jthread([&impl](std::stop_token end) { impl.runJobsUntil(end); });
     return true;
 }
 
-void Server::Impl::watchTheClock(std::stop_token end) {
-    constexpr std::chrono::milliseconds aMoment(5), aWhile(100);
+void Server::Impl::runJobsUntil(std::stop_token end) {
+    constexpr std::chrono::milliseconds shortPause(5), longPause(100);
     std::mutex waiting;
     std::condition_variable_any wakes;
     std::unique_lock lock(waiting);
-    bool isMore = true;
-    while (!wakes.wait_for(lock, end, isMore ? aMoment : aWhile, [&] { return end.stop_requested(); })) {
+    bool hasMoreJobs = true;
+    while (!wakes.wait_for(lock, end, hasMoreJobs ? shortPause : longPause, [&] { return end.stop_requested(); })) {
         const std::lock_guard turn(mutex);
-        isMore = runDue(world);
+        hasMoreJobs = runJobs(world);
     }
 }
 
 void Server::Impl::listen() {
-    // So many may knock at once. The library lets in five, and each other one tries again after a second.
+    // How many new connections can wait. The library's default is 5, and a client that isn't accepted waits a second.
     ::listen(socket, 500);
     thread = std::thread([this] { http.listen_after_bind(); });
     while (!http.is_running()) std::this_thread::yield();
@@ -293,25 +300,25 @@ std::string Server::gateUrl() const {
     return m_impl->world.url + "/gate";
 }
 int Server::requestCount() const {
-    return m_impl->total;
+    return m_impl->requestTotal;
 }
 int Server::requestCount(int command) const {
     const std::lock_guard lock(m_impl->mutex);
-    const auto found = m_impl->counts.find(command);
-    return found == m_impl->counts.end() ? 0 : found->second;
+    const auto found = m_impl->requestCounts.find(command);
+    return found == m_impl->requestCounts.end() ? 0 : found->second;
 }
-int Server::fileCount(std::string_view part) const {
+int Server::fileRequestCount(std::string_view part) const {
     const std::lock_guard lock(m_impl->mutex);
     return static_cast<int>(std::ranges::count_if(
-        m_impl->files, [&](const std::string& name) { return name.find(part) != std::string::npos; }));
+        m_impl->requestedFiles, [&](const std::string& name) { return name.find(part) != std::string::npos; }));
 }
-void Server::misbehave(const Misbehaviour& misbehaviour) {
+void Server::injectFaults(const InjectedFaults& injectedFaults) {
     const std::lock_guard lock(m_impl->mutex);
-    m_impl->bad = misbehaviour;
-    m_impl->chance.seed(misbehaviour.seed);
+    m_impl->faults = injectedFaults;
+    m_impl->randomNumbers.seed(injectedFaults.seed);
 }
 void Server::setTime(int64_t milliseconds) {
-    m_impl->world.setTime = milliseconds;
+    m_impl->world.fixedTime = milliseconds;
 }
 void Server::setReachable(bool reachable) {
     if (reachable == m_impl->http.is_running()) return;
@@ -320,16 +327,16 @@ void Server::setReachable(bool reachable) {
     m_impl->listen();
 }
 
-Server::Board Server::boardOf(const std::string& playerId) {
+Server::Board Server::boardSeenBy(const std::string& playerId) {
     const std::scoped_lock lock(m_impl->mutex);
     Board board;
-    for (const auto& room : m_impl->world.running<Rooms>().rooms) {
+    for (const auto& room : m_impl->world.temporaryData<Rooms>().rooms) {
         const int seat = room->seatOf(playerId);
         if (seat < 0 || !room->fight || room->isOver()) continue;
         board.slots = room->fight->slots(seat);
         board.ownHp = room->fight->baseHp(seat);
         board.rivalHp = room->fight->baseHp(1 - seat);
-        board.batch = room->fight->record().roundEventId;
+        board.batch = room->fight->roundData().roundEventId;
     }
     return board;
 }

@@ -10,75 +10,74 @@
 
 namespace server {
 
-// What a server can do wrong on purpose, to see what the client makes of it. Shares are 0 to 1 and drawn for each
-// request.
-struct Misbehaviour {
+// Faults that the server causes to test the client. Each "share" is a request's probability of this fault, from 0 to 1.
+struct InjectedFaults {
     double delayShare = 0, delaySeconds = 0;
-    double dropShare = 0;       // the request is carried out, and the connection closes without an answer
+    double dropShare = 0;       // the server carries out the request, but closes the connection without a reply
     double httpErrorShare = 0;  // status 500
     double emptyShare = 0;      // status 200 without a body
-    double repeatShare = 0;     // the answer comes twice in one reply
-    double cutShare = 0;        // the body ends in the middle
-    double garbleShare = 0;     // some letters of the body are others
-    double unknownShare = 0;    // a message with an unknown command comes first
-    double strayPushShare = 0;  // a push that nobody waits for comes first
-    double refuseShare = 0;     // an error code in the place of the answer
-    int command = 0;            // only answers to this request; 0: all
-    std::string file;           // only files of the resource server with this in their address, and no answers
-    int times = -1;             // so often; -1: until told otherwise
+    double repeatShare = 0;     // the reply comes twice in one response
+    double cutShare = 0;        // only the first half of the body is sent
+    double garbleShare = 0;     // some characters of the body are replaced
+    double unknownShare = 0;    // adds a message with an unknown command before the reply
+    double strayPushShare = 0;  // adds an unexpected push before the reply
+    double refuseShare = 0;     // sends an error reply instead of the reply
+    int command = 0;            // affects only this request; 0: all
+    std::string file;           // affects only downloads whose path contains this text, and no requests
+    int times = -1;             // how many requests are affected; -1: no limit
     unsigned seed = 1;
 };
 
 struct Options {
-    int port = ownPort();              // 0: any free one
-    std::string database;              // file of all players; empty: in memory
-    std::string content = "content";   // folder of the design tables and texts
-    std::string data = "server/data";  // gift codes, notices, pages
-    std::string ledger;                // of the store that takes the players' money; empty: nothing counts as paid
-    std::string resources;             // what `publish` made for players to update from, or its address
-    bool debug = false;                // takes debug commands
-    bool testLogins = false;           // a bare user id logs in
+    int port = ownPort();              // 0: any free port
+    std::string database;              // file with all players; empty: in memory
+    std::string content = "content";   // folder with the design tables and texts
+    std::string data = "server/data";  // folder with gift codes, notices and web pages
+    std::string ledger;                // file in which the store records payments; empty: nothing counts as paid
+    std::string resources;             // folder or URL of the updates that the tool `publish` made
+    bool debug = false;                // accepts debug commands
+    bool testLogins = false;           // players can log in with just a user id
     bool quiet = false;                // no log
-    int guideStep = 0;                 // where new players begin: 0 with the opening fight, 34 behind the whole guide
-    int residents = 0;                 // players who live here, so that nobody is alone: see residents.h
-    unsigned seed = 0;                 // of everything that chance decides; 0: another one each time
-    Misbehaviour misbehaviour;
+    int guideStep = 0;                 // tutorial step of new players; 0: the tutorial's first fight, 34: no tutorial
+    int residents = 0;                 // number of simulated players, see residents.h
+    unsigned seed = 0;                 // seed of all random numbers; 0: a different one at each start
+    InjectedFaults injectedFaults;
 };
 
-// The game server for one machine: gate, game and table updates on one port of the loopback address. It decides all
-// that the client only asks for. Each request type has a handler in handlers/.
+// The game server, for clients on the same machine. It answers logins, game requests and downloads of updates on one
+// local port. Each type of request has a handler in handlers/ or guild/.
 class Server {
   public:
     explicit Server(Options options);
     ~Server();
 
-    // False, with a line in the log, when the port or the database can't be had.
+    // Returns false and logs the reason if the port or the database can't be used.
     bool start();
-    // The first step of the start; whoever would rather wait for the port repeats it before.
-    bool takePort();
+    // Reserves the port, or returns false if it is in use. start() does so, too; call this first to wait for the port.
+    bool reservePort();
     void stop();
 
     int port() const;
     std::string gateUrl() const;
-    // Requests that have come in, and how often one command has.
+    // Returns how many requests have come in: all of them, or those with this command.
     int requestCount() const;
     int requestCount(int command) const;
-    // Files that the resource server was asked for, with this in their address.
-    int fileCount(std::string_view part = {}) const;
-    // From the next request on.
-    void misbehave(const Misbehaviour& misbehaviour);
-    // From now on the server's clock shows this (Unix milliseconds) until it is set again; 0 follows the machine's.
+    // Returns how many files were requested whose path contains `part`.
+    int fileRequestCount(std::string_view part = {}) const;
+    // Replaces the faults, from the next request on.
+    void injectFaults(const InjectedFaults& injectedFaults);
+    // Stops the server's clock at this time, in Unix milliseconds. With 0 the clock runs again.
     void setTime(int64_t milliseconds);
-    // Off: nobody listens at the port, as when a server is down.
+    // `false` closes the port, as if the server were down.
     void setReachable(bool reachable);
 
-    // The fight in which a player is, as he sees it, to hold his client's board against it. No cells without a fight.
+    // A running fight as one of its players sees it. Tests compare it with the client's board.
     struct Board {
         std::vector<FightSlot> slots;
         int ownHp = 0, rivalHp = 0;
-        int batch = 0;  // the newest one
+        int batch = 0;  // number of the newest batch of events
     };
-    Board boardOf(const std::string& playerId);
+    Board boardSeenBy(const std::string& playerId);
 
   private:
     struct Impl;

@@ -15,8 +15,8 @@ namespace server {
 
 using engine::Files;
 
-// "cost(v:u)" holds a number, "power_add(list:u)" several, "name(v:s)" none.
-static void checkNumbers(const std::string& header, std::string_view cell) {
+// Column headers tell the type: "cost(v:u)" is a number, "power_add(list:u)" a list of numbers, "name(v:s)" a text.
+static void checkNumbersInCell(const std::string& header, std::string_view cell) {
     if (cell.empty() || (!header.ends_with(":u)") && !header.ends_with(":i)"))) return;
     const bool isList = header.find("(list:") != std::string::npos;
     for (;;) {
@@ -27,7 +27,7 @@ static void checkNumbers(const std::string& header, std::string_view cell) {
     }
 }
 
-static Tables::Table readTable(std::string text) {
+static Tables::Table parseTable(std::string text) {
     Tables::Table table;
     table.text = std::move(text);
     table.md5 = engine::md5(table.text);
@@ -40,13 +40,13 @@ static Tables::Table readTable(std::string text) {
             headers = row;
             for (size_t i = 0; i < row.size(); ++i) table.columns.emplace(row[i].substr(0, row[i].find('(')), i);
         }
-        if (record < 2) continue;  // the second one tells designers what each column is
+        if (record < 2) continue;  // the second line describes the columns for designers
         const auto fail = [&](const std::string& what) {
             throw std::runtime_error("line " + std::to_string(reader.line()) + ": " + what);
         };
         for (size_t i = 0; i < row.size(); ++i) {
             try {
-                checkNumbers(headers[i], row[i]);
+                checkNumbersInCell(headers[i], row[i]);
             } catch (const std::runtime_error& fault) {
                 fail(headers[i] + " is " + fault.what());
             }
@@ -63,31 +63,31 @@ static Tables::Table readTable(std::string text) {
     return table;
 }
 
-void Tables::read(File& file, const std::string& path) {
-    std::string news = file.isGood ? "changed, and players get it" : "";
+void Tables::reloadFile(File& file, const std::string& path) {
+    std::string message = file.isValid ? "loaded again after a change" : "";
     try {
-        Table table = readTable(Files::read(path).value_or(""));
-        // Clients wouldn't take it either.
+        Table table = parseTable(Files::read(path).value_or(""));
+        // Clients can't use an empty table.
         if (table.columns.empty() || (path.ends_with("_mobile.csv") && table.rows.empty()))
             throw std::runtime_error("it has no rows");
-        // Other tables may lose what is no longer for sale; a parameter that is missing would be 0.
+        // Designers may delete rows of other tables. But a deleted game parameter would count as 0.
         if (path.ends_with("/worldpar_mobile.csv"))
             for (const auto& [id, cells] : file.table.rows)
                 if (!table.rows.contains(id))
-                    throw std::runtime_error("the row " + std::to_string(id) + " is gone, and the game needs it");
+                    throw std::runtime_error("the row " + std::to_string(id) + " is missing, and the game needs it");
         file.table = std::move(table);
-        file.isGood = true;
+        file.isValid = true;
     } catch (const std::runtime_error& fault) {
-        news = fault.what();
-        if (file.isGood) news += "; until that is mended, players keep the last good one";
+        message = fault.what();
+        if (file.isValid) message += "; the last valid version is used until you fix this";
     }
-    if (!m_isQuiet && !news.empty()) std::clog << "server: " << path << ": " << news << std::endl;
+    if (!m_isQuiet && !message.empty()) std::clog << "server: " << path << ": " << message << std::endl;
 }
 
 const Tables::Table* Tables::find(const std::string& name) {
     const auto known = m_files.find(name);
     if (known == m_files.end() && !Files::isSafeName(name)) return nullptr;
-    if (known == m_files.end() || known->second.lookedAt != m_look) {
+    if (known == m_files.end() || known->second.lastCheck != m_checkNumber) {
         std::string path;
         for (const std::string& folder : m_folders)
             if (path.empty() && Files::exists(folder + "/" + name + ".csv")) path = folder + "/" + name + ".csv";
@@ -96,29 +96,29 @@ const Tables::Table* Tables::find(const std::string& name) {
         const auto size = error ? 0 : std::filesystem::file_size(path, error);
         if (error && known == m_files.end()) return nullptr;
         File& file = m_files[name];
-        file.lookedAt = m_look;
-        // Some programs take a file away for a moment while they save it.
+        file.lastCheck = m_checkNumber;
+        // Some editors delete a file for a moment while they save it.
         if (!error && file.state != std::pair(static_cast<long long>(written), static_cast<unsigned long long>(size))) {
             file.state = {written, size};
-            read(file, path);
+            reloadFile(file, path);
         }
     }
     const File& file = m_files[name];
-    return file.isGood ? &file.table : nullptr;
+    return file.isValid ? &file.table : nullptr;
 }
 
-bool Tables::areGood() {
+bool Tables::checkAll() {
     bool all = true;
     for (const std::string& folder : m_folders) {
         const std::vector<std::string> files = Files::list(folder, "*.csv");
-        if (files.empty()) std::clog << "server: there are no tables in " << folder << std::endl;
+        if (files.empty()) std::clog << "server: the folder " << folder << " has no tables" << std::endl;
         all = all && !files.empty();
         for (const std::string& file : files) all = find(file.substr(0, file.size() - 4)) && all;
     }
     return all;
 }
 
-std::vector<std::string> Tables::sharedNames() const {
+std::vector<std::string> Tables::clientTableNames() const {
     std::vector<std::string> names;
     for (const std::string& folder : m_folders)
         for (const std::string& file : Files::list(folder, "*_mobile.csv"))
@@ -135,8 +135,8 @@ std::string Tables::text(const std::string& table, int row, std::string_view col
     const Table* found = find(table);
     if (!found) return {};
     const auto cells = found->rows.find(row);
-    const auto place = found->columns.find(column);
-    return cells == found->rows.end() || place == found->columns.end() ? std::string() : cells->second[place->second];
+    const auto index = found->columns.find(column);
+    return cells == found->rows.end() || index == found->columns.end() ? std::string() : cells->second[index->second];
 }
 
 std::string Tables::translate(std::string_view text, int lang) {
@@ -151,12 +151,12 @@ std::string Tables::translate(std::string_view text, int lang) {
 int Tables::number(const std::string& table, int row, std::string_view column) {
     const Table* found = find(table);
     if (!found) return 0;
-    const auto place = found->columns.find(column);
-    if (place == found->columns.end()) throw std::runtime_error(table + ".csv has no column " + std::string(column));
+    const auto index = found->columns.find(column);
+    if (index == found->columns.end()) throw std::runtime_error(table + ".csv has no column " + std::string(column));
     const auto cells = found->rows.find(row);
-    if (cells == found->rows.end() || cells->second[place->second].empty()) return 0;
+    if (cells == found->rows.end() || cells->second[index->second].empty()) return 0;
     try {
-        return cellNumber(cells->second[place->second]);
+        return cellNumber(cells->second[index->second]);
     } catch (const std::runtime_error& fault) {
         throw std::runtime_error(table + ".csv, row " + std::to_string(row) + ", column " + std::string(column) + ": " +
                                  fault.what());

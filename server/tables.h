@@ -10,54 +10,54 @@
 
 namespace server {
 
-// The design tables, the texts of all languages, and the server's own lists, read again when somebody saves one.
-// Players may be at it meanwhile: one that is broken, half saved or gone is told in the log, and the last good one
-// serves.
+// The design tables, the texts of all languages, and the server's own tables. If a file changes, its table is read
+// again. If the new file is invalid or missing, the server logs an error and keeps the last valid table.
 class Tables {
   public:
-    // The first folder that has a table counts.
+    // If several folders contain a table, the first one is used.
     explicit Tables(std::vector<std::string> folders, bool quiet = false)
         : m_folders(std::move(folders)), m_isQuiet(quiet) {}
-    // Before anybody plays by them. False, with a line in the log for each, when one can't be read or none is there.
-    bool areGood();
+    // Reads all tables at the start. Returns false and logs the problems if one is invalid or a folder has none.
+    bool checkAll();
 
     struct Table {
         std::string text, md5;
-        std::map<std::string, size_t, std::less<>> columns;  // by name without its kind
-        std::map<int, std::vector<std::string>> rows;        // by the first cell
+        std::map<std::string, size_t, std::less<>>
+            columns;                                   // index by column name, without the type: "cost" for "cost(v:u)"
+        std::map<int, std::vector<std::string>> rows;  // by id, the first cell
         std::map<std::string, std::vector<std::string>, std::less<>>
-            byText;  // instead, when the first column is "text"
+            byText;  // used instead of `rows` if the first column is "text"
     };
-    // Before each request: from now on a file that was saved meanwhile is read again.
-    void lookAgain() { ++m_look; }
-    // Null when there is none; names from outside are safe to ask for.
+    // Makes find() check whether files have changed. Call this before each request.
+    void checkFilesAgain() { ++m_checkNumber; }
+    // Returns null if there is no such table. `name` may come from a client, so only file names are accepted.
     const Table* find(const std::string& name);
-    // Of those that clients hold too.
-    static bool isShared(const std::string& name) { return name.ends_with("_mobile"); }
-    std::vector<std::string> sharedNames() const;
+    // Returns whether clients have this table, too.
+    static bool isForClients(const std::string& name) { return name.ends_with("_mobile"); }
+    std::vector<std::string> clientTableNames() const;
 
-    // 0 or empty where there is no such row, or nothing in it. A number that can't be read, or without its column,
-    // throws std::runtime_error: nobody buys for 0 what has a price.
+    // number() and text() return 0 or an empty text if the row doesn't exist or the cell is empty. number() throws an
+    // exception if the column is missing or the cell isn't a number, so that nothing is sold for 0 by mistake.
     int number(const std::string& table, int row, std::string_view column);
     std::string text(const std::string& table, int row, std::string_view column);
     bool hasRow(const std::string& table, int row);
-    // A refusal as its player reads it, by his language id; English where nobody has translated it.
+    // Translates an error text into a player's language. Texts without a translation stay English.
     std::string translate(std::string_view text, int lang);
     int parameter(Parameter which) { return number("worldpar_mobile", static_cast<int>(which), "val"); }
 
   private:
     struct File {
         Table table;
-        bool isGood = false;                             // the table is one that could be read
-        std::pair<long long, unsigned long long> state;  // when it was written, and its size
-        int lookedAt = 0;
+        bool isValid = false;                            // `table` holds a valid version
+        std::pair<long long, unsigned long long> state;  // time of the last change, and size
+        int lastCheck = 0;
     };
-    void read(File& file, const std::string& path);
+    void reloadFile(File& file, const std::string& path);
 
     std::vector<std::string> m_folders;
     bool m_isQuiet;
     std::map<std::string, File> m_files;
-    int m_look = 1;
+    int m_checkNumber = 1;
 };
 
 }  // namespace server

@@ -1,5 +1,5 @@
-// What the game's own machinery costs: patchable methods, the event bus, the frame step of all features, tables and
-// texts.
+// Measures the client's infrastructure: methods that scripts can replace, the event bus, the update of all features,
+// tables and translations.
 #include <benchmark/benchmark.h>
 
 #include <functional>
@@ -28,7 +28,7 @@ struct Counter {
     }
 };
 
-// As models and controllers are.
+// A singleton with replaceable methods, like models and controllers.
 struct ScriptedCounter : TSingletonHotfix<ScriptedCounter> {
     int sum = 0;
     [[gnu::noinline]] int add(int value) {
@@ -86,26 +86,26 @@ void RaiseTo10Listeners(benchmark::State& state) {
 }
 BENCHMARK(RaiseTo10Listeners);
 
-const Limit step("StepOfAllFeatures", 0.05 * ms);
-void StepOfAllFeatures(benchmark::State& state) {
+const Limit updates("UpdateAllFeatures", 0.05 * ms);
+void UpdateAllFeatures(benchmark::State& state) {
     engine::Log::setQuiet(true);
     engine::Files::setPersistentFolder("/tmp/halfboard_bench");
     engine::ui::Root::start();
     GameManager::inst();
     for (auto _ : state) SystemRegistry::inst().OnUpdate();
 }
-BENCHMARK(StepOfAllFeatures);
+BENCHMARK(UpdateAllFeatures);
 
-std::vector<std::string> texts() {
+std::vector<std::string> readTableTexts() {
     std::vector<std::string> all;
     for (const std::string& name : CsvConfigProxy::inst().TableNames())
         all.push_back(engine::loadTextAsset("Config/" + name).value_or(""));
     return all;
 }
 
-// Into cells that are kept, as those of the tables are.
+// Stores all cells, for comparison with LoadAllTables, which does so, too.
 void SplitAllTables(benchmark::State& state) {
-    const std::vector<std::string> all = texts();
+    const std::vector<std::string> all = readTableTexts();
     for (auto _ : state)
         for (const std::string& text : all) {
             std::vector<std::vector<std::string>> rows;
@@ -118,11 +118,11 @@ BENCHMARK(SplitAllTables)->Unit(benchmark::kMicrosecond);
 
 const Limit loading("LoadAllTables", 2, "SplitAllTables");
 void LoadAllTables(benchmark::State& state) {
-    const std::vector<std::string> all = texts(), names = CsvConfigProxy::inst().TableNames();
+    const std::vector<std::string> all = readTableTexts(), names = CsvConfigProxy::inst().TableNames();
     for (auto _ : state)
         for (size_t i = 0; i < all.size(); ++i) CsvConfigProxy::inst().GetCfgManangerByName(names[i])->ReadText(all[i]);
 }
-// Replaced rows are kept, so that a run mustn't be endless.
+// Old rows stay in memory, so limit the number of iterations.
 BENCHMARK(LoadAllTables)->Unit(benchmark::kMicrosecond)->Iterations(100);
 
 const Limit translation("TranslateAText", 100 * ns);

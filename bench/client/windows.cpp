@@ -1,4 +1,4 @@
-// What a player waits for when a window opens.
+// Measures how long it takes to open a window.
 #include <benchmark/benchmark.h>
 
 #include "bench/limits/limit.h"
@@ -17,8 +17,8 @@
 
 namespace {
 
-// Up to the picture: the first drawing is part of the wait.
-void open() {
+// Opens a message box and draws it once, as the player waits for that, too.
+void openMessageBox() {
     MsgBoxContent box;
     box.title = "Quit";
     box.content = "Do you want to leave the game?";
@@ -26,16 +26,17 @@ void open() {
     box.cancelBtnText = "No";
     box.okBtnClick = [] {};
     MsgBoxController::inst().ShowMsgBox(std::move(box));
-    // The box fades in; only then all of it is drawn.
+    // Skip the fade-in, because only then everything is drawn.
     engine::Clock::stepByHand(0.5);
     engine::Clock::nextFrame();
     engine::Loop::at(engine::Phase::Tweens).raise();
     engine::Loop::at(engine::Phase::Layout).raise();
-    engine::ui::Root::drawAlone(&engine::ui::Root::inst(), engine::Canvas::inst(), engine::Affine::scaling(0.5f, 0.5f));
+    engine::ui::Root::drawWidget(&engine::ui::Root::inst(), engine::Canvas::inst(),
+                                 engine::Affine::scaling(0.5f, 0.5f));
 }
 
-void openAndHide(benchmark::State& state, bool forGood) {
-    static const bool ready = [] {
+void openAndHide(benchmark::State& state, bool destroys) {
+    static const bool isReady = [] {
         engine::Log::setQuiet(true);
         engine::Files::setPersistentFolder("/tmp/halfboard_bench");
         GameConfig::LanguageId = 10002;
@@ -44,33 +45,33 @@ void openAndHide(benchmark::State& state, bool forGood) {
         for (const char* package : {"common", "MsgBoxUI"}) UIPackageManager::inst().AddPackages(package);
         return true;
     }();
-    if (!ready) return state.SkipWithError("no drawing context");
+    if (!isReady) return state.SkipWithError("no OpenGL ES context could be created");
     engine::Canvas& canvas = engine::Canvas::inst();
     for (auto _ : state) {
         state.PauseTiming();
         canvas.begin(540, 960, {0, 0, 0, 1});
         state.ResumeTiming();
-        open();
+        openMessageBox();
         state.PauseTiming();
         canvas.end();
         const MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
         if (!view || !view->mContentPane()) return state.SkipWithError("the box didn't open");
-        uiWindowManager::inst().HideWindow<MsgBoxView>(forGood);
-        engine::Object::releaseDestroyed();
+        uiWindowManager::inst().HideWindow<MsgBoxView>(destroys);
+        engine::Object::freeDestroyed();
         state.ResumeTiming();
     }
 }
 
-const Limit newBox("OpenANewMessageBox", 2 * ms);
-void OpenANewMessageBox(benchmark::State& state) {
+const Limit newBox("OpenMessageBox", 2 * ms);
+void OpenMessageBox(benchmark::State& state) {
     openAndHide(state, true);
 }
-BENCHMARK(OpenANewMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
+BENCHMARK(OpenMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
-const Limit keptBox("OpenAKeptMessageBox", 0.5 * ms);
-void OpenAKeptMessageBox(benchmark::State& state) {
+const Limit reopenedBox("ReopenMessageBox", 0.5 * ms);
+void ReopenMessageBox(benchmark::State& state) {
     openAndHide(state, false);
 }
-BENCHMARK(OpenAKeptMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
+BENCHMARK(ReopenMessageBox)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
 }  // namespace

@@ -1,9 +1,8 @@
-// What a player sees of an evening: evening 10 goes from the first picture to the end of the tenth fight, each frame
-// drawn, 60 a second, then opens every window, moves its lists and closes it, and does all of that once more. It prints
-// what the frames of each stage took of the main thread, and the memory: the program's own, with a server and its town,
-// and what lies on the graphics card. Exits with 1 when a frame took longer than 8 ms, or when memory went over 200 MB.
-// With a name, evening 0 1080x1920 rankings, only the windows that have it in theirs. The driver draws nothing unless
-// GALLIUM_NOOP=false.
+// evening 10 [1080x1920 [rankings]]: measures each frame of a long session. It starts the game, plays ten fights, opens
+// all windows and scrolls their lists, and repeats the fights and windows. A third argument selects windows by a part
+// of their name. Prints for each stage the main thread's time and the memory: that of the program, including a server
+// with its residents, and that of the graphics card. Exits with 1 if a frame took over 8 ms, or if memory exceeded 200
+// MB. Nothing is drawn unless GALLIUM_NOOP=false.
 #include <malloc.h>
 
 #include <algorithm>
@@ -18,29 +17,29 @@
 #include "engine/base/random.h"
 #include "engine/render/gpu.h"
 #include "engine/toolkit/ui.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tools/windows/windows.h"
 
-static std::atomic<size_t> held = 0;  // bytes
+static std::atomic<size_t> allocatedBytes = 0;  // bytes that are allocated by operator new
 
 void* operator new(size_t size) {
-    void* room = std::malloc(std::max<size_t>(size, 1));
-    if (!room) throw std::bad_alloc();
-    held += malloc_usable_size(room);
-    return room;
+    void* memory = std::malloc(std::max<size_t>(size, 1));
+    if (!memory) throw std::bad_alloc();
+    allocatedBytes += malloc_usable_size(memory);
+    return memory;
 }
-void operator delete(void* room) noexcept {
-    held -= malloc_usable_size(room);
-    std::free(room);
+void operator delete(void* memory) noexcept {
+    allocatedBytes -= malloc_usable_size(memory);
+    std::free(memory);
 }
-void operator delete(void* room, size_t) noexcept {
-    operator delete(room);
+void operator delete(void* memory, size_t) noexcept {
+    operator delete(memory);
 }
 
 namespace {
 
-// What the program holds itself. The driver that draws nothing keeps something of each frame, and C libraries take what
-// they need at the start: so it is what was resident then, and what has come since.
+// Returns the program's memory without what the graphics driver allocates later, as a driver that draws nothing keeps
+// some memory for each frame. This is the memory at the first call, plus what operator new has allocated since.
 double ownMegabytes() {
     constexpr double megabyte = 1 << 20;
     static const double atFirst = [] {
@@ -48,100 +47,100 @@ double ownMegabytes() {
         double kilobytes = 0;
         for (std::string word; status >> word && word != "RssAnon:";) continue;
         status >> kilobytes;
-        return kilobytes * 1024 - static_cast<double>(held);
+        return kilobytes * 1024 - static_cast<double>(allocatedBytes);
     }();
-    return (atFirst + static_cast<double>(held)) / megabyte;
+    return (atFirst + static_cast<double>(allocatedBytes)) / megabyte;
 }
 
-// Several stages, for the table at the end.
-struct Part {
+// A row of the summary, which sums up several stages.
+struct Summary {
     std::string name;
-    Practice::Work work;
-    double own = 0, pictures = 0, most = 0;
+    TestGame::FrameCosts costs;
+    double own = 0, pictures = 0, largest = 0;
 };
 
 class Evening {
   public:
-    explicit Evening(Practice& game) : m_game(game) {}
+    explicit Evening(TestGame& game) : m_game(game) {}
 
-    void fights(int count) {
-        m_game.settle();
-        FightPlayer player(m_game, 1);
+    void playFights(int count) {
+        m_game.closePopups();
+        FightBot player(m_game, 1);
         const EMatchType kinds[] = {EMatchType::Fight, EMatchType::MysteryHero, EMatchType::Mirror,
                                     EMatchType::FreeBattle};
         for (int i = 0; i < count; ++i) {
             const std::string number = "fight " + std::to_string(i + 1);
-            if (!player.findRival(kinds[i % 4])) return fault(number + " doesn't begin");
+            if (!player.findRival(kinds[i % 4])) return fail(number + " doesn't start");
             m_game.run(3);
-            stage(number + ": search, first seconds");
-            if (!player.playToEnd()) return fault(number + " stands still");
-            stage(number + ": to its end");
-            leaveFight(m_game);
+            endStage(number + ": search and first seconds");
+            if (!player.playToEnd()) return fail(number + " makes no progress");
+            endStage(number + ": to its end");
+            returnToLobby(m_game);
             m_game.run(5);
-            stage(number + ": result, lobby");
+            endStage(number + ": result, lobby");
         }
     }
 
-    void windows(const std::string& wanted) {
-        const std::vector<Windows::Window> windows = Windows::prepare(m_game);
-        stage("gifts, and what they bring");
-        for (const Windows::Window& one : windows)
-            if (one.name.find(wanted) != std::string::npos) context(one);
+    void openWindows(const std::string& wanted) {
+        const std::vector<FeatureWindows::Window> windows = FeatureWindows::prepareAll(m_game);
+        endStage("debug commands, and their windows");
+        for (const FeatureWindows::Window& one : windows)
+            if (one.name.find(wanted) != std::string::npos) measureWindow(one);
     }
 
-    void part(const std::string& name) { m_parts.push_back({name, {}}); }
+    void beginSummary(const std::string& name) { m_summaries.push_back({name, {}}); }
 
-    void stage(const std::string& name) {
-        const Practice::Work work = std::exchange(m_game.work, {});
-        Part& part = m_parts.back();
+    void endStage(const std::string& name) {
+        const TestGame::FrameCosts costs = std::exchange(m_game.frameCosts, {});
+        Summary& part = m_summaries.back();
         part.own = ownMegabytes();
-        part.pictures = static_cast<double>(engine::Gpu::bytes()) / (1 << 20);
-        part.most = std::max(part.most, part.own + part.pictures);
-        part.work.all += work.all;
-        part.work.frames += work.frames;
-        part.work.longFrames += work.longFrames;
-        part.work.longestFrame = std::max(part.work.longestFrame, work.longestFrame);
-        print(name, work, part);
+        part.pictures = static_cast<double>(engine::Gpu::usedBytes()) / (1 << 20);
+        part.largest = std::max(part.largest, part.own + part.pictures);
+        part.costs.all += costs.all;
+        part.costs.frames += costs.frames;
+        part.costs.longFrames += costs.longFrames;
+        part.costs.longestFrame = std::max(part.costs.longestFrame, costs.longestFrame);
+        print(name, costs, part);
     }
 
-    void fault(const std::string& text) {
+    void fail(const std::string& text) {
         std::puts(text.c_str());
         m_failed = true;
     }
 
-    // Whether all went well.
-    bool sum() const {
+    // Prints the summary, and returns false if something failed or exceeded its limit.
+    bool printSummary() const {
         std::puts("");
         bool good = !m_failed;
-        for (const Part& part : m_parts) {
-            print(part.name, part.work, part);
+        for (const Summary& part : m_summaries) {
+            print(part.name, part.costs, part);
             constexpr double mostMemory = 200;
-            good = good && part.work.longFrames == 0 && part.most <= mostMemory;
+            good = good && part.costs.longFrames == 0 && part.largest <= mostMemory;
         }
         return good;
     }
 
   private:
-    void context(const Windows::Window& one) {
+    void measureWindow(const FeatureWindows::Window& one) {
         one.open(m_game);
-        m_game.run(one.settles);
-        moveLists(ui::Root::inst());
-        Windows::closeAll(m_game);
-        stage(one.name);
+        m_game.run(one.settleSeconds);
+        scrollLists(ui::Root::inst());
+        FeatureWindows::closeAll(m_game);
+        endStage(one.name);
     }
 
-    // What the finger can move on the screen: to its end and back, as fast as a quick finger.
-    void moveLists(ui::Component& where) {
+    // Scrolls all lists in this part of the screen, to their end and back, as fast as a quick finger.
+    void scrollLists(ui::Component& where) {
         std::vector<engine::Ref<ui::Component>> inside;
         for (ui::Widget* child : where.children())
             if (auto* component = dynamic_cast<ui::Component*>(child)) inside.emplace_back(component);
         ui::ScrollPane* pane = where.scrollPane();
-        if (pane && pane->scrolls() && where.onScreen() && where.touchable()) move(&where);
+        if (pane && pane->canScroll() && where.onScreen() && where.touchable()) scrollList(&where);
         for (const engine::Ref<ui::Component>& component : inside)
-            if (component && component->visible()) moveLists(*component);
+            if (component && component->visible()) scrollLists(*component);
     }
 
-    void move(engine::Ref<ui::Component> list) {
+    void scrollList(engine::Ref<ui::Component> list) {
         constexpr float step = 120;
         const ui::ScrollPane& pane = *list->scrollPane();
         const float right = pane.contentWidth() - pane.viewWidth(), down = pane.contentHeight() - pane.viewHeight();
@@ -155,15 +154,17 @@ class Evening {
         if (list) list->scrollPane()->setPos(from.x, from.y);
     }
 
-    static void print(const std::string& name, const Practice::Work& work, const Part& memory) {
-        std::printf("%-34s %6d frames %6.2f ms each %6.1f the longest %3d over %g ms  %4.0f + %.0f MB\n", name.c_str(),
-                    work.frames, 1000 * work.all / std::max(work.frames, 1), 1000 * work.longestFrame, work.longFrames,
-                    1000 * Practice::Work::limit, memory.own, memory.pictures);
+    static void print(const std::string& name, const TestGame::FrameCosts& costs, const Summary& memory) {
+        std::printf(
+            "%-34s %6d frames, average %6.2f ms, longest %6.1f ms, %3d over %g ms; memory %4.0f MB + graphics %.0f "
+            "MB\n",
+            name.c_str(), costs.frames, 1000 * costs.all / std::max(costs.frames, 1), 1000 * costs.longestFrame,
+            costs.longFrames, 1000 * TestGame::FrameCosts::limit, memory.own, memory.pictures);
         std::fflush(stdout);
     }
 
-    Practice& m_game;
-    std::vector<Part> m_parts;
+    TestGame& m_game;
+    std::vector<Summary> m_summaries;
     bool m_failed = false;
 };
 
@@ -175,29 +176,30 @@ int main(int count, char** arguments) {
     if (count > 2) std::sscanf(arguments[2], "%dx%d", &width, &height);
     const std::string wanted = count > 3 ? arguments[3] : "";
     setenv("GALLIUM_NOOP", "true", 0);
-    // It asks for each frame's buffers anew. Where they come from the system, their pages cost more than the frame.
+    // The graphics driver allocates its buffers again in each frame. Getting their pages from the system would take
+    // longer than the frame, so let malloc keep them.
     mallopt(M_MMAP_THRESHOLD, 2 << 20);
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     engine::Log::setQuiet(true);
     engine::seedRandom(1);
-    Practice game({.width = width,
+    TestGame game({.width = width,
                    .height = height,
-                   .server = [](server::Options& options) { options.seed = 1, options.residents = 300; },
-                   .drawn = true});
+                   .configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; },
+                   .isDrawn = true});
     Evening evening(game);
-    evening.part("to the lobby");
-    // Up to the first picture nothing can stand still.
-    game.run(Practice::Work::limit);
-    game.work = {};
+    evening.beginSummary("to the lobby");
+    // Ignore the time until the first frame is shown, as no animation can stutter then.
+    game.run(TestGame::FrameCosts::limit);
+    game.frameCosts = {};
     if (!game.enterGame()) return std::puts("the game doesn't start"), 1;
-    evening.stage("to the lobby");
+    evening.endStage("to the lobby");
     game.run(5);
-    evening.stage("the lobby's first seconds");
+    evening.endStage("the lobby's first seconds");
     for (const std::string again : {"", ", again"}) {
-        evening.part("fights" + again);
-        evening.fights(fights);
-        evening.part("windows" + again);
-        evening.windows(wanted);
+        evening.beginSummary("fights" + again);
+        evening.playFights(fights);
+        evening.beginSummary("windows" + again);
+        evening.openWindows(wanted);
     }
-    return evening.sum() ? 0 : 1;
+    return evening.printSummary() ? 0 : 1;
 }

@@ -13,18 +13,18 @@
 #include "common/messages/shop.h"
 #include "common/messages/social.h"
 #include "common/messages/tasks.h"
-#include "server/answer.h"
 #include "server/handlers/chests.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/match/outcome.h"
 #include "server/match/room.h"
+#include "server/requests.h"
 
 using namespace server;
 
-// Asks as his client does. False: the server says no.
+// Sends a request as the client does. Returns false if the server refuses it.
 template <class Request>
-static bool ask(Context& context, int Request::*field = nullptr, int value = 0) {
+static bool send(Context& context, int Request::*field = nullptr, int value = 0) {
     Request request;
     if (field) request.*field = value;
     context.replies.clear();
@@ -32,138 +32,140 @@ static bool ask(Context& context, int Request::*field = nullptr, int value = 0) 
     return std::ranges::all_of(context.replies, [](const auto& answer) { return answer->errorCode == 0; });
 }
 
-// Asks for whatever a table offers: the server refuses what isn't his yet.
+// Requests each row of a table, such as all rewards. The server refuses those that the player can't have yet.
 template <class Request>
-static void askForAll(Context& context, const char* table, int Request::*field) {
+static void sendForAllRows(Context& context, const char* table, int Request::*field) {
     if (const Tables::Table* rows = context.tables.find(table))
-        for (const auto& [id, cells] : rows->rows) ask(context, field, id);
+        for (const auto& [id, cells] : rows->rows) send(context, field, id);
 }
 
 static void openChests(Context& context) {
-    const int places = static_cast<int>(context.book<ChestBook>().slots.size());
+    const int places = static_cast<int>(context.editBook<ChestBook>().slots.size());
     for (int place = 0; place < places; ++place) {
-        ask(context, &CG_Chest_Open_Rqst::chestIdx, place);
-        ask(context, &CG_Chest_KeyOpen_Rqst::chestIdx, place);
-        ask(context, &CG_Chest_Unlock_Rqst::chestIdx, place);
+        send(context, &CG_Chest_Open_Rqst::chestIdx, place);
+        send(context, &CG_Chest_KeyOpen_Rqst::chestIdx, place);
+        send(context, &CG_Chest_Unlock_Rqst::chestIdx, place);
     }
 }
 
-static void takeGifts(Context& context) {
+static void claimRewards(Context& context) {
     openChests(context);
-    ask<CG_Mail_Claimed_Rqst>(context);
-    ask<CG_Activity_DailyGiftReward_Rqst>(context);
-    ask<CG_Shop_FreeChest_Rqst>(context);
-    askForAll(context, "gloryroad_mobile", &CG_Activity_GloryRoadReward_Rqst::id);
-    askForAll(context, "task_mobile", &CG_Task_Reward_Rqst::taskId);
-    ask<CG_Task_Reward_Rqst>(context);
-    askForAll(context, "activitygift_mobile", &CG_DailyTask_Reward_Rqst::giftId);
-    askForAll(context, "achievement_mobile", &CG_Achievement_Reward_Rqst::achievementId);
+    send<CG_Mail_Claimed_Rqst>(context);
+    send<CG_Activity_DailyGiftReward_Rqst>(context);
+    send<CG_Shop_FreeChest_Rqst>(context);
+    sendForAllRows(context, "gloryroad_mobile", &CG_Activity_GloryRoadReward_Rqst::id);
+    sendForAllRows(context, "task_mobile", &CG_Task_Reward_Rqst::taskId);
+    send<CG_Task_Reward_Rqst>(context);
+    sendForAllRows(context, "activitygift_mobile", &CG_DailyTask_Reward_Rqst::giftId);
+    sendForAllRows(context, "achievement_mobile", &CG_Achievement_Reward_Rqst::achievementId);
 }
 
-// His best hero of each colour fights, and comes before the others.
-static std::vector<int> lineUp(Context& context) {
-    const std::shared_ptr<const fight::Rulebook> rules = rulebook(context);
-    std::vector<std::pair<int, int>> known;  // the strongest first
-    for (const OneItem& item : context.book<ItemBook>().items)
-        if (rules->heroes.contains(item.itemId)) known.push_back({-rules->power(item.itemId, item.level), item.itemId});
-    std::ranges::sort(known);
+// Puts the best hero of each colour into the team. Returns all heroes, those of the team first.
+static std::vector<int> chooseTeam(Context& context) {
+    const std::shared_ptr<const fight::Rulebook> rules = currentRulebook(context);
+    std::vector<std::pair<int, int>> heroes;  // the strongest first
+    for (const OneItem& item : context.editBook<ItemBook>().items)
+        if (rules->heroes.contains(item.itemId))
+            heroes.push_back({-rules->power(item.itemId, item.level), item.itemId});
+    std::ranges::sort(heroes);
     std::vector<int> team, others;
     std::set<E_HeroColor> colours;
-    for (const auto& [power, hero] : known)
+    for (const auto& [power, hero] : heroes)
         (colours.insert(rules->heroes.at(hero).colour).second ? team : others).push_back(hero);
-    for (const int hero : team) ask(context, &CG_Hero_AddTeam_Rqst::heroId, hero);
+    for (const int hero : team) send(context, &CG_Hero_AddTeam_Rqst::heroId, hero);
     team.insert(team.end(), others.begin(), others.end());
     return team;
 }
 
-// Up to half of the cards for his next level, and whatever else it costs.
+// Gives the player up to half of the cards for the hero's next level, and its whole price in gold and runes.
 static void buyLevel(Context& context, int hero) {
-    const OneItem owned = *context.book<ItemBook>().find(hero);
+    const OneItem owned = *context.editBook<ItemBook>().find(hero);
     int cards = 0, gold = 0, runes = 0;
     const std::string level = "level" + std::to_string(owned.level);
     std::sscanf(context.tables.text("levelupcost_mobile", hero, level).c_str(), "%d:%d:%d", &cards, &gold, &runes);
     if (owned.count * 2 < cards) return;
-    give(context, *context.player, hero, std::max(cards - owned.count, 0));
+    giveItem(context, *context.player, hero, std::max(cards - owned.count, 0));
     context.change(Amount::Coin, gold);
     for (const Amount colour : {Amount::SpriteGreen, Amount::SpriteRed, Amount::SpriteBlue, Amount::SpriteYellow})
         context.change(colour, runes);
 }
 
-static void raiseHeroes(Context& context, Newcomer::Raises raises) {
-    std::vector<int> heroes = lineUp(context);
-    if (raises == Newcomer::Raises::Nothing) return;
-    if (raises == Newcomer::Raises::HisTeam) heroes.resize(context.book<HeroBook>().team.size());
+static void levelUpHeroes(Context& context, Newcomer::LevelUps levelUps) {
+    std::vector<int> heroes = chooseTeam(context);
+    if (levelUps == Newcomer::LevelUps::None) return;
+    if (levelUps == Newcomer::LevelUps::TeamOnly) heroes.resize(context.editBook<HeroBook>().team.size());
     for (const int hero : heroes) {
-        const auto rises = [&] {
-            if (raises == Newcomer::Raises::WithBoughtCards) buyLevel(context, hero);
-            return ask(context, &CG_Hero_LevelUp_Rqst::heroId, hero);
+        const auto levelUp = [&] {
+            if (levelUps == Newcomer::LevelUps::WithBoughtCards) buyLevel(context, hero);
+            return send(context, &CG_Hero_LevelUp_Rqst::heroId, hero);
         };
-        while (rises())
-            if (raises == Newcomer::Raises::OneHeroARank) return;
+        while (levelUp())
+            if (levelUps == Newcomer::LevelUps::OneHeroPerRank) return;
     }
 }
 
-static int levelsOf(const std::vector<OneHero>& heroes) {
+static int sumOfLevels(const std::vector<OneHero>& heroes) {
     int levels = 0;
     for (const OneHero& hero : heroes) levels += hero.level;
     return levels;
 }
 
-static NewcomersFight fightOnce(Context& context, const fight::BotStrength& draws) {
-    Search search{.playerId = context.player->id, .type = EMatchType::Fight};
-    Room& room = openRoom(context, search, nullptr);
+static NewcomerFight playFight(Context& context, const fight::BotStrength& strength) {
+    FightSearch search{.playerId = context.player->id, .type = EMatchType::Fight};
+    Room& room = createRoom(context, search, nullptr);
     fight::Fight& fight = *room.fight;
     const int rank = context.player->rank;
     while (!fight.isOver())
-        fight.play(fight.mover(),
-                   fight.mover() == 0 ? fight::botMove(fight, draws) : fight::botMove(fight, room.seats[1].botRank));
-    noteEnd(context, room);
-    settle(context, search.playerId, *outcomeOf(context, search.playerId, room.key));
-    const NewcomersFight result{.rank = rank,
-                                .rounds = fight.roundId(),
-                                .isWon = fight.winner() == 0,
-                                .level = fight.setup().fighters[0].level,
-                                .heroLevels = levelsOf(fight.heroes(0)),
-                                .rivalsHeroLevels = levelsOf(fight.heroes(1))};
-    closeRoom(context, room);
+        fight.play(fight.mover(), fight.mover() == 0 ? fight::chooseBotMove(fight, strength)
+                                                     : fight::chooseBotMove(fight, room.seats[1].botRank));
+    storeOutcomes(context, room);
+    payUnpaidRewards(context, search.playerId, *findOutcome(context, search.playerId, room.key));
+    const NewcomerFight result{.rank = rank,
+                               .rounds = fight.roundId(),
+                               .isWon = fight.winner() == 0,
+                               .level = fight.setup().fighters[0].level,
+                               .heroLevels = sumOfLevels(fight.heroes(0)),
+                               .rivalsHeroLevels = sumOfLevels(fight.heroes(1))};
+    deleteRoom(context, room);
     return result;
 }
 
-std::vector<NewcomersFight> play(World& world, const Newcomer& newcomer, int lastRank, int mostFights) {
-    constexpr int fightsAnEvening = 12, betweenFights = 240, untilTomorrow = 20 * 3600;
+std::vector<NewcomerFight> playNewcomer(World& world, const Newcomer& newcomer, int lastRank, int mostFights) {
+    constexpr int fightsAnEvening = 12, betweenFights = 240, untilNextEvening = 20 * 3600;
     std::string id;
-    const auto visiting = [&](auto act) {
+    const auto inContext = [&](auto action) {
         Context context(world);
-        if (id.empty()) id = context.players.create("");
-        context.enter(id);
+        if (id.empty()) id = context.players.createId("");
+        context.setPlayer(id);
         context.player->id = id;
-        context.request = std::to_string(context.now);
-        act(context);
+        context.requestHash = std::to_string(context.now);
+        action(context);
         context.save();
     };
-    int raisedAt = 0;
-    const auto raise = [&](Context& context) {
-        const bool isNewRank = std::exchange(raisedAt, context.player->rankMax) != context.player->rankMax;
-        if (isNewRank || newcomer.raises != Newcomer::Raises::OneHeroARank) raiseHeroes(context, newcomer.raises);
+    int lastLevelUpRank = 0;
+    const auto levelUpIfDue = [&](Context& context) {
+        const bool isNewRank = std::exchange(lastLevelUpRank, context.player->rankMax) != context.player->rankMax;
+        if (isNewRank || newcomer.levelUps != Newcomer::LevelUps::OneHeroPerRank)
+            levelUpHeroes(context, newcomer.levelUps);
     };
-    // The guide leads him from the opening fight to his first chest, a level, and a rival.
-    visiting([](Context& context) { AtLogin::run(context); });
-    visiting([&](Context& context) {
-        constexpr int behindTheOpening = 29;
-        ask(context, &CG_User_SetGuide_Rqst::guideId, behindTheOpening);
+    // Do what the tutorial does between the opening fight and the first real one: open a chest, and level up a hero.
+    inContext([](Context& context) { AtLogin::run(context); });
+    inContext([&](Context& context) {
+        constexpr int afterOpeningFight = 29;
+        send(context, &CG_User_SetGuide_Rqst::guideId, afterOpeningFight);
         openChests(context);
-        raise(context);
+        levelUpIfDue(context);
     });
-    std::vector<NewcomersFight> fights;
+    std::vector<NewcomerFight> fights;
     while (static_cast<int>(fights.size()) < mostFights && (fights.empty() || fights.back().rank <= lastRank)) {
-        visiting([&](Context& context) {
-            fights.push_back(fightOnce(context, newcomer.draws));
-            takeGifts(context);
-            raise(context);
+        inContext([&](Context& context) {
+            fights.push_back(playFight(context, newcomer.strength));
+            claimRewards(context);
+            levelUpIfDue(context);
         });
         const bool isEvening = fights.size() % fightsAnEvening == 0;
-        world.setTime = world.setTime + 1000LL * (isEvening ? untilTomorrow : betweenFights);
-        while (isEvening && runDue(world)) continue;
+        world.fixedTime = world.fixedTime + 1000LL * (isEvening ? untilNextEvening : betweenFights);
+        while (isEvening && runJobs(world)) continue;
     }
     return fights;
 }

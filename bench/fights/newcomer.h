@@ -5,20 +5,20 @@
 #include "server/fight/bot.h"
 #include "server/world.h"
 
-// A new player on the real server: he meets whom it finds for him, takes whatever it gives him, and lets his heroes
-// rise. He fights a dozen times an evening.
+// A simulated new player on the real server. They fight against the rivals that the server finds, claim all rewards and
+// level up heroes, with a dozen fights an evening.
 struct Newcomer {
-    enum class Raises { WhatHeCan, HisTeam, OneHeroARank, Nothing, WithBoughtCards };
+    enum class LevelUps { AllHeroes, TeamOnly, OneHeroPerRank, None, WithBoughtCards };
     const char* name;
-    Raises raises;
-    fight::BotStrength draws;
+    LevelUps levelUps;
+    fight::BotStrength strength;
 };
 
-struct NewcomersFight {
+struct NewcomerFight {
     int rank = 1, rounds = 0;
     bool isWon = false;
-    int level = 1, heroLevels = 0, rivalsHeroLevels = 0;  // of all four together
+    int level = 1, heroLevels = 0, rivalsHeroLevels = 0;  // sums of the four heroes' levels
 };
 
-// From behind the opening fight until he leaves this rank for the next one, or has fought so often.
-std::vector<NewcomersFight> play(server::World& world, const Newcomer& newcomer, int lastRank, int mostFights);
+// Plays from the end of the opening fight until the player has passed `lastRank`, or has fought so many times.
+std::vector<NewcomerFight> playNewcomer(server::World& world, const Newcomer& newcomer, int lastRank, int mostFights);

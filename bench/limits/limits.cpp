@@ -26,7 +26,7 @@ Limit::Limit(std::string benchmark, std::string counter, double most)
 
 namespace {
 
-bool isCalled(const benchmark::BenchmarkReporter::Run& run, const std::string& name) {
+bool hasName(const benchmark::BenchmarkReporter::Run& run, const std::string& name) {
     return run.benchmark_name() == name || run.benchmark_name().starts_with(name + "/");
 }
 
@@ -39,30 +39,30 @@ class Checker : public benchmark::ConsoleReporter {
             if (!run.error_occurred && run.run_type == Run::RT_Iteration) m_runs.push_back(run);
         }
     }
-    bool allHold() {
+    bool checkLimits() {
         for (const Run& run : m_runs)
             for (const Limit& limit : limits())
-                if (isCalled(run, limit.benchmark)) check(run, limit);
+                if (hasName(run, limit.benchmark)) check(run, limit);
         return !m_failed;
     }
 
   private:
     static double seconds(const Run& run) {
-        const bool byHand = run.benchmark_name().ends_with("manual_time");
-        return (byHand ? run.real_accumulated_time : run.cpu_accumulated_time) / static_cast<double>(run.iterations);
+        const bool isManual = run.benchmark_name().ends_with("manual_time");
+        return (isManual ? run.real_accumulated_time : run.cpu_accumulated_time) / static_cast<double>(run.iterations);
     }
     void check(const Run& run, const Limit& limit) {
         double most = limit.most;
         for (const Run& other : m_runs)
-            if (isCalled(other, limit.other)) most += limit.times * seconds(other);
-        const bool counts = !limit.counter.empty();
+            if (hasName(other, limit.other)) most += limit.times * seconds(other);
+        const bool isCounter = !limit.counter.empty();
         const auto counter = run.counters.find(limit.counter);
-        const double value = !counts ? seconds(run) : counter == run.counters.end() ? 0 : counter->second.value;
+        const double value = !isCounter ? seconds(run) : counter == run.counters.end() ? 0 : counter->second.value;
         if (value <= most) return;
         m_failed = true;
-        const double unit = counts ? 1 : 1e6;
-        std::printf("OVER ITS LIMIT: %s: %s %.4g%s, at most %.4g\n", run.benchmark_name().c_str(),
-                    limit.counter.c_str(), value * unit, counts ? "" : " us", most * unit);
+        const double unit = isCounter ? 1 : 1e6;
+        std::printf("FAILED: %s: %s %.4g%s, the limit is %.4g\n", run.benchmark_name().c_str(), limit.counter.c_str(),
+                    value * unit, isCounter ? "" : " us", most * unit);
     }
     std::vector<Run> m_runs;
     bool m_failed = false;
@@ -71,11 +71,12 @@ class Checker : public benchmark::ConsoleReporter {
 }  // namespace
 
 int main(int count, char** arguments) {
-    // All but the drawing itself, which is the graphics card's; `false` draws without one.
+    // Measure everything except the drawing itself, which is the graphics card's work. Set GALLIUM_NOOP=false to
+    // include it, by software.
     setenv("GALLIUM_NOOP", "true", 0);
     benchmark::Initialize(&count, arguments);
     if (benchmark::ReportUnrecognizedArguments(count, arguments)) return 2;
     Checker checker;
     benchmark::RunSpecifiedBenchmarks(&checker);
-    return checker.allHold() ? 0 : 1;
+    return checker.checkLimits() ? 0 : 1;
 }

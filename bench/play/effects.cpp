@@ -1,5 +1,5 @@
-// What drawing into textures costs a frame, in all processors' time. Run it twice: as it is, and with
-// GALLIUM_NOOP=false for drawing without a graphics card.
+// Measures the cost of rendering into textures, in processor time of all threads. Run it twice: as it is, and with
+// GALLIUM_NOOP=false to render without a graphics card.
 #include <benchmark/benchmark.h>
 
 #include "bench/limits/limit.h"
@@ -10,12 +10,12 @@
 #include "engine/base/loop.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/root.h"
-#include "tests/play/rehearsal.h"
-#include "tests/server/fight/arena.h"
+#include "tests/play/scripted_fight.h"
+#include "tests/server/fight/random_line.h"
 
-// A client starts once in a process.
-static Practice& theGame() {
-    static Practice game({.width = 1080, .height = 1920});
+// The client can only be started once in a process.
+static TestGame& sharedGame() {
+    static TestGame game({.width = 1080, .height = 1920});
     return game;
 }
 
@@ -24,18 +24,18 @@ static void drawFrames(benchmark::State& state) {
         engine::Loop::frame();
         engine::Canvas::inst().show(1080, 1920, true);
     };
-    // What came before still costs the first ones, and other threads.
+    // The first frames still include loading and other threads' work: skip them.
     for (int i = 0; i < 60; ++i) draw();
     for (auto _ : state) draw();
 }
 
-// All windows once more, in a loader: 1.
+// With argument 1, shows the whole screen again in a small picture.
 static void Lobby(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice& game = theGame();
-    engine::Loop::drawOneIn(1);
-    static const bool entered = game.enterGame();
-    if (!entered) return state.SkipWithError("the main frame wasn't reached");
+    TestGame& game = sharedGame();
+    engine::Loop::setDrawInterval(1);
+    static const bool hasEntered = game.enterGame();
+    if (!hasEntered) return state.SkipWithError("the lobby wasn't reached");
     game.run(5);
     auto* loader = new ui::Loader;
     loader->setSize(1080, 1920);
@@ -56,19 +56,19 @@ BENCHMARK(Lobby)
 
 static const Limit outlines("Fight/outlines:1", 1, "Fight/outlines:0", 0.3 * ms);
 static void Fight(benchmark::State& state) {
-    Practice& game = theGame();
-    static std::unique_ptr<Rehearsal> fight;
+    TestGame& game = sharedGame();
+    static std::unique_ptr<ScriptedFight> fight;
     if (!fight) {
-        fight::Setup setup{.seed = 11};
+        fight::FightSetup setup{.seed = 11};
         for (fight::Fighter& fighter : setup.fighters) {
             fighter.baseHp = 6000;
             for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 9});
         }
-        fight = std::make_unique<Rehearsal>(game, std::make_shared<fight::Rulebook>(readRules()), setup);
+        fight = std::make_unique<ScriptedFight>(game, std::make_shared<fight::Rulebook>(readRules()), setup);
         fight::Dice dice(5);
         for (int turn = 0; turn < 6; ++turn) {
-            fight->draw(anyLine(fight->fight(), dice));
-            fight->watch();
+            fight->playLine(randomLine(fight->fight(), dice));
+            fight->waitForPlayback();
         }
         game.run(3);
     }

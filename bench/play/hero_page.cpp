@@ -1,4 +1,4 @@
-// The page of heroes with every hero owned: how long it takes to open, and what a frame costs while it scrolls.
+// Measures the heroes page of a player who owns all heroes: opening it, and a frame while it scrolls.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -14,7 +14,7 @@
 #include "engine/base/log.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
-#include "tests/play/practice.h"
+#include "tests/play/test_game.h"
 
 static double processorSeconds() {
     timespec now{};
@@ -22,15 +22,15 @@ static double processorSeconds() {
     return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
 }
 
-// A client starts once in a process.
-static Practice& theGame() {
-    static Practice game({.drawn = true});
+// The client can only be started once in a process.
+static TestGame& sharedGame() {
+    static TestGame game({.isDrawn = true});
     return game;
 }
 
-static bool enterWithAllHeroes(Practice& game) {
-    static const bool entered = game.enterGame();
-    if (!entered) return false;
+static bool enterWithAllHeroes(TestGame& game) {
+    static const bool hasEntered = game.enterGame();
+    if (!hasEntered) return false;
     GC_Item_Data_Rspd inventory;
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig())
         inventory.itemList.push_back({hero->ID, 10, 5});
@@ -38,12 +38,12 @@ static bool enterWithAllHeroes(Practice& game) {
     return true;
 }
 
-// Also for the first time.
+// The limit includes the first opening.
 static const Limit opening("OpenHeroPage", "longest, ms", 5);
 static void OpenHeroPage(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice& game = theGame();
-    if (!enterWithAllHeroes(game)) return state.SkipWithError("the main frame wasn't reached");
+    TestGame& game = sharedGame();
+    if (!enterWithAllHeroes(game)) return state.SkipWithError("the lobby wasn't reached");
     double first = 0, longest = 0;
     for (auto _ : state) {
         const double before = processorSeconds();
@@ -64,15 +64,15 @@ BENCHMARK(OpenHeroPage)->Iterations(20)->UseManualTime()->Unit(benchmark::kMilli
 static const Limit scrolling("ScrollHeroPage", 0.5 * ms);
 static void ScrollHeroPage(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice& game = theGame();
-    if (!enterWithAllHeroes(game)) return state.SkipWithError("the main frame wasn't reached");
+    TestGame& game = sharedGame();
+    if (!enterWithAllHeroes(game)) return state.SkipWithError("the lobby wasn't reached");
     uiWindowManager::inst().ShowWindow("HeroView");
     game.run(2);
     auto* page = dynamic_cast<ui::List*>(game.find("HeroView/ui_box"));
-    float way = 0;
+    float position = 0;
     for (auto _ : state) {
-        way = way > 1500 ? 0 : way + 20;
-        page->scrollPane()->setPos(0, way);
+        position = position > 1500 ? 0 : position + 20;
+        page->scrollPane()->setPos(0, position);
         const double before = processorSeconds();
         game.run(1.0 / 60);
         state.SetIterationTime(processorSeconds() - before);

@@ -1,4 +1,4 @@
-// What the lobby costs: to come back to it after a fight, and to stay there.
+// Measures how long it takes to open the lobby again, as after a fight.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/log.h"
-#include "tests/play/practice.h"
+#include "tests/play/test_game.h"
 
 static double processorSeconds() {
     timespec now{};
@@ -16,11 +16,11 @@ static double processorSeconds() {
     return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
 }
 
-static const Limit back("BackInTheLobby", "longest, ms", 5);
-static void BackInTheLobby(benchmark::State& state) {
+static const Limit longestFrame("ReopenLobby", "longest, ms", 5);
+static void ReopenLobby(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice game({.drawn = true});
-    if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
+    TestGame game({.isDrawn = true});
+    if (!game.enterGame()) return state.SkipWithError("the lobby wasn't reached");
     double longest = 0;
     for (auto _ : state) {
         uiWindowManager::inst().HideAllWindow(false);
@@ -35,4 +35,4 @@ static void BackInTheLobby(benchmark::State& state) {
     }
     state.counters["longest, ms"] = 1000 * longest;
 }
-BENCHMARK(BackInTheLobby)->Iterations(20)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ReopenLobby)->Iterations(20)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -1,4 +1,4 @@
-// What scrolling costs where there is much to see: a ranking of 1,000 players, and the whole road of cups.
+// Measures scrolling through long lists: a ranking of 1,000 players, and the whole road of cups.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -11,34 +11,34 @@
 #include "engine/base/log.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
-#include "tests/play/practice.h"
+#include "tests/play/test_game.h"
 
-// Milliseconds of the longest frame from the top to the end, at the speed of a quick finger.
-static double scroll(Practice& game, const char* path) {
+// Scrolls a list to its end, as fast as a quick finger, and returns the longest frame in milliseconds.
+static double longestScrollFrame(TestGame& game, const char* path) {
     auto* list = dynamic_cast<engine::ui::List*>(game.find(path));
     if (!list) return 1000;
     engine::ui::ScrollPane& pane = *list->scrollPane();
     constexpr float step = 120;  // units a frame
     const float end = pane.contentHeight() - pane.viewHeight();
-    // Pictures and letters are there after the first time.
+    // Scroll through the list once, to load its pictures and glyphs.
     for (int i = 0; i < 40; ++i) {
-        pane.setPercY(static_cast<float>(i) / 39);
+        pane.setFractionY(static_cast<float>(i) / 39);
         game.run(0.05);
     }
-    // A busy machine holds some frame up each time, but not the same one.
+    // Other programs can delay a frame, but not the same one each time: so take the fastest of five passes.
     std::vector<double> frames(static_cast<size_t>(end / step) + 1, 1);
     for (int pass = 0; pass < 5; ++pass) {
         for (size_t i = 0; i < frames.size(); ++i) {
-            game.work = {};
+            game.frameCosts = {};
             pane.setPos(0, static_cast<float>(i) * step);
             game.run(1.0 / 120);
-            frames[i] = std::min(frames[i], game.work.all);
+            frames[i] = std::min(frames[i], game.frameCosts.all);
         }
     }
     return 1000 * std::ranges::max(frames);
 }
 
-static GC_RankList_Data_Rspd manyPlayers() {
+static GC_RankList_Data_Rspd rankingOf1000() {
     GC_RankList_Data_Rspd reply;
     for (int i = 0; i < 1000; ++i) {
         RankListItem& row = reply.rankList.emplace_back();
@@ -58,19 +58,19 @@ static const Limit ranking("ScrollThroughRanks", "1000 players, ms", 2);
 static const Limit road("ScrollThroughRanks", "the road of cups, ms", 2);
 static void ScrollThroughRanks(benchmark::State& state) {
     engine::Log::setQuiet(true);
-    Practice game({.drawn = true});
-    if (!game.enterGame()) return state.SkipWithError("the main frame wasn't reached");
+    TestGame game({.isDrawn = true});
+    if (!game.enterGame()) return state.SkipWithError("the lobby wasn't reached");
     game.run(2);
     for (auto _ : state) {
         BattleMainSys::inst().ShowRankingView(E_RankingType::CupRanking);
         game.run(1);
-        EventCtrl::inst().ServerRspd(manyPlayers());
-        state.counters["1000 players, ms"] = scroll(game, "RankingView/rankList");
-        game.back();
+        EventCtrl::inst().ServerRspd(rankingOf1000());
+        state.counters["1000 players, ms"] = longestScrollFrame(game, "RankingView/rankList");
+        game.pressBack();
         game.run(1);
         BattleMainSys::inst().ShowRankInfoView();
         game.run(2);
-        state.counters["the road of cups, ms"] = scroll(game, "RankInfoView/content/RnakInfoList");
+        state.counters["the road of cups, ms"] = longestScrollFrame(game, "RankInfoView/content/RnakInfoList");
     }
 }
 BENCHMARK(ScrollThroughRanks)->Iterations(1)->Unit(benchmark::kMillisecond);

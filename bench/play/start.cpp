@@ -1,5 +1,5 @@
-// From the icon to the main frame, with the clock by hand: what remains is the work, without the waits that the
-// start-up routine makes for the player's eyes.
+// Measures how long the game takes from its start to the lobby. The test clock skips the pauses that let players see
+// something.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
@@ -8,9 +8,9 @@
 
 #include "bench/limits/limit.h"
 #include "engine/base/log.h"
-#include "tests/play/practice.h"
+#include "tests/play/test_game.h"
 
-// Resident memory without shared libraries: the software renderer's compiler alone has 60 MB.
+// Returns the resident memory without shared libraries, as the software renderer's compiler alone takes 60 MB.
 static double ownMegabytes() {
     std::ifstream status("/proc/self/status");
     for (std::string word; status >> word;) {
@@ -20,16 +20,16 @@ static double ownMegabytes() {
     return 0;
 }
 
-// The local server runs in the same process.
-static const Limit start("FromTheIconToTheMainFrame", 1000 * ms), memory("FromTheIconToTheMainFrame", "MB", 150);
-static void FromTheIconToTheMainFrame(benchmark::State& state) {
+// The memory includes the local server, which runs in the same process.
+static const Limit start("StartGame", 1000 * ms), memory("StartGame", "MB", 150);
+static void StartGame(benchmark::State& state) {
     engine::Log::setQuiet(true);
     for (auto _ : state) {
         const auto begin = std::chrono::steady_clock::now();
-        Practice game({.ahead = true});
-        if (!game.enterGame()) state.SkipWithError("the main frame wasn't reached");
+        TestGame game({.preloads = true});
+        if (!game.enterGame()) state.SkipWithError("the lobby wasn't reached");
         state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
         state.counters["MB"] = ownMegabytes();
     }
 }
-BENCHMARK(FromTheIconToTheMainFrame)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(StartGame)->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -6,7 +6,7 @@
 #include "server/handlers/player_data.h"
 #include "server/residents.h"
 
-std::string wrongInJournal;
+std::string journalFaults;
 
 namespace server {
 
@@ -22,10 +22,10 @@ const std::map<Amount, int Player::*> amounts = {{Amount::Coin, &Player::coin},
                                                  {Amount::ChestKey, &Player::chestKeys},
                                                  {Amount::GuildCoin, &Player::guildCoin}};
 
-void write(Context& context, const Player& player, Amount kind, int by) {
+void recordChange(Context& context, const Player& player, Amount kind, int by) {
     const auto amount = amounts.find(kind);
     if (amount == amounts.end() || isResident(player.id)) return;
-    SeasonJournal& journal = context.book<SeasonJournal>(player.id);
+    SeasonJournal& journal = context.editBook<SeasonJournal>(player.id);
     for (size_t i = 0; i < journal.kinds.size(); ++i)
         if (journal.kinds[i] == static_cast<int>(kind)) {
             journal.sums[i] += by;
@@ -34,21 +34,22 @@ void write(Context& context, const Player& player, Amount kind, int by) {
     journal.kinds.push_back(static_cast<int>(kind));
     journal.sums.push_back(player.*amount->second);
 }
-const AtChange writes{&write, -100};
+const AtAmountChanged recordsChanges{&recordChange, -100};
 
-void compare(Context& context, const std::string& name, int, bool& known) {
+void checkJournal(Context& context, const std::string& name, int, bool& isHandled) {
     if (name != "journal") return;
-    known = true;
-    wrongInJournal.clear();
+    isHandled = true;
+    journalFaults.clear();
     const SeasonJournal& journal = context.readBook<SeasonJournal>(context.player->id);
     for (size_t i = 0; i < journal.kinds.size(); ++i) {
         const int has = (*context.player).*amounts.at(static_cast<Amount>(journal.kinds[i]));
         if (has != journal.sums[i])
-            wrongInJournal += "he has " + std::to_string(has) + " of amount " + std::to_string(journal.kinds[i]) +
-                              ", and was given " + std::to_string(journal.sums[i]) + ". ";
+            journalFaults += "the player has " + std::to_string(has) + " of amount " +
+                             std::to_string(journal.kinds[i]) + ", but the journal's sum is " +
+                             std::to_string(journal.sums[i]) + ". ";
     }
 }
-const DebugCommand compares{&compare};
+const DebugCommand checksJournal{&checkJournal};
 }  // namespace
 
 }  // namespace server

@@ -2,6 +2,6 @@
 
 #include <string>
 
-// The server's own account of a player: all that it gave and took, kept with the same request that did it. What he owns
-// has to be the sum. Asked by the debug command "journal 1"; this is what was wrong then, or empty.
-extern std::string wrongInJournal;
+// The server's journal records every change of a player's amounts, such as gold. The debug command "journal 1" compares
+// the sums with what the player has, and sets this text to the differences, or to an empty text.
+extern std::string journalFaults;

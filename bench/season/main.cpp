@@ -1,9 +1,9 @@
-// season 60: sixty days of three players, each with his own language and habits, who tap whatever can be tapped, fight,
-// buy, join, claim, forget and come back, over a network that loses, delays, doubles and damages, while the game, the
-// server and the device end at random. Each evening is looked at: what a player owns is what the server gave less what
-// it took, and what his screen says; every window had a way out and every red point something behind it; nothing is
-// asked for ever; and memory is as on the first day. Prints what was wrong, and what evenings are worth. The folder
-// named in HALFBOARD_SEASON keeps players and pictures.
+// season 60 [seed]: simulates three players for sixty days, each with their own language and habits. They tap anything
+// that can be tapped, fight, buy, join guilds and stay away for days. Meanwhile the network loses and damages messages,
+// and the game and the server are killed at random. Each evening is checked: amounts match the server's journal and the
+// screen, no window is a trap, badges lead to something, no request is repeated endlessly, and memory doesn't grow.
+// Prints the faults and each player's progress. Players' files and screenshots are kept if HALFBOARD_SEASON names a
+// folder for them.
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -16,7 +16,7 @@
 #include <regex>
 #include <sstream>
 
-#include "bench/season/curious.h"
+#include "bench/season/curious_bot.h"
 #include "bench/season/journal.h"
 #include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
@@ -27,22 +27,22 @@
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "engine/device/device.h"
-#include "engine/sdk/native_sdk.h"
+#include "engine/sdk/simulated_sdk.h"
 #include "engine/sdk/store_ledger.h"
 
 namespace {
 
-struct Person {
+struct PlayerHabits {
     const char* name;
     const char* language;
-    int fights, taps;   // of a day
-    int daysAway;       // comes back after up to so many
-    int daysToPayment;  // 0: never pays
+    int fights, taps;   // each day
+    int daysAway;       // longest time between two evenings
+    int daysToPayment;  // days between payments; 0: never pays
 };
 constexpr int width = 270, height = 480;
-constexpr Person people[] = {{"plays a little", "English", 3, 60, 3, 0},
-                             {"plays a lot", "ChineseSimplified", 10, 120, 0, 0},
-                             {"pays", "ChineseTraditional", 5, 100, 1, 4}};
+constexpr PlayerHabits players[] = {{"plays a little", "English", 3, 60, 3, 0},
+                                    {"plays a lot", "ChineseSimplified", 10, 120, 0, 0},
+                                    {"pays", "ChineseTraditional", 5, 100, 1, 4}};
 
 double ownMegabytes() {
     std::ifstream status("/proc/self/status");
@@ -59,8 +59,8 @@ int64_t numberIn(const std::string& file) {
     return number;
 }
 
-// What the screen tells him of himself.
-std::map<std::string, int> shown() {
+// Returns the amounts that the client shows.
+std::map<std::string, int> amountsOnScreen() {
     const gameData& own = gameDataPorx::inst()._data;
     std::map<std::string, int> all = {
         {"gold", own.coin}, {"gems", own.gems},   {"cups", own.cup},      {"guild coins", own.guildCoin},
@@ -72,23 +72,23 @@ std::map<std::string, int> shown() {
     return all;
 }
 
-// From one start of the game to its end, whatever ends it.
-class Life {
+// One run of the game, from its start until the days are over or the game is killed.
+class GameRun {
   public:
-    Life(const Person& person, std::string folder, int days, unsigned seed)
-        : m_person(person),
+    GameRun(const PlayerHabits& habits, std::string folder, int days, unsigned seed)
+        : m_habits(habits),
           m_folder(std::move(folder)),
           m_days(days),
           m_day(static_cast<int>(numberIn(m_folder + "/day"))),
-          m_dice(seed),
+          m_random(seed),
           m_game({.folder = m_folder,
-                  .language = person.language,
+                  .language = habits.language,
                   .width = width,
                   .height = height,
-                  .server = [](server::Options& options) { options.residents = 300; }}),
+                  .configureServer = [](server::Options& options) { options.residents = 300; }}),
           m_player(m_game, seed, m_folder + "/tapped") {
-        m_game.picturesFolder = m_folder + "/pictures";
-        m_player.fault = [this](const std::string& what) { note(what); };
+        m_game.screenshotsFolder = m_folder + "/pictures";
+        m_player.reportFault = [this](const std::string& what) { recordFault(what); };
         engine::Log::lines().add([this](const engine::LogLine& line) {
             const bool ownTap = line.text.find("tap") != std::string::npos;
             if (line.type == engine::LogType::Exception ||
@@ -97,113 +97,117 @@ class Life {
         });
     }
 
-    void live() {
-        if (!m_game.enterGame()) return note("the game doesn't start");
-        const int born = m_day;
+    void playDays() {
+        if (!m_game.enterGame()) return recordFault("the game doesn't start");
+        const int firstDay = m_day;
         while (m_day < m_days) {
-            if (!liveADay()) return;
-            if (m_day == born) m_memoryAtFirst = m_memory;
+            if (!playDay()) return;
+            if (m_day == firstDay) m_memoryAtFirst = m_memory;
             constexpr double growth = 40;
             if (m_memory > m_memoryAtFirst + growth)
-                note("memory grew from " + std::to_string(static_cast<int>(m_memoryAtFirst)) + " to " +
-                     std::to_string(static_cast<int>(m_memory)) + " MB in " + std::to_string(m_day - born) + " days");
+                recordFault("memory grew from " + std::to_string(static_cast<int>(m_memoryAtFirst)) + " to " +
+                            std::to_string(static_cast<int>(m_memory)) + " MB in " + std::to_string(m_day - firstDay) +
+                            " days");
             std::ofstream(m_folder + "/day") << ++m_day;
         }
     }
 
   private:
-    bool chance(int of) { return m_dice() % static_cast<unsigned>(of) == 0; }
+    bool isOneIn(int of) { return m_random() % static_cast<unsigned>(of) == 0; }
 
-    void note(const std::string& what) {
+    void recordFault(const std::string& what) {
         const std::string kind = std::regex_replace(what, std::regex("[0-9]+"), "N");
         std::ofstream file(m_folder + "/faults", std::ios::app);
-        const bool isNew = ++m_noted[kind] == 1;
-        file << kind << '\t' << what << '\t' << m_person.name << ", day " << m_day + 1
-             << (isNew ? ", " + m_game.picture("day" + std::to_string(m_day + 1) + "-" + std::to_string(m_noted.size()))
+        const bool isNew = ++m_faultCounts[kind] == 1;
+        file << kind << '\t' << what << '\t' << m_habits.name << ", day " << m_day + 1
+             << (isNew ? ", " + m_game.saveScreenshot("day" + std::to_string(m_day + 1) + "-" +
+                                                      std::to_string(m_faultCounts.size()))
                        : "")
              << '\n';
     }
 
-    void troubled(bool isBad) {
+    void setBadNetwork(bool isBad) {
         m_isQuiet = !isBad;
-        m_game.server().misbehave(isBad ? FightPlayer::badNetwork(m_dice()) : server::Misbehaviour{});
+        m_game.server().injectFaults(isBad ? FightBot::badNetwork(m_random()) : server::InjectedFaults{});
     }
 
-    void sleep(int seconds) {
-        m_game.debug({"time " + std::to_string(seconds)});
+    void skipTime(int seconds) {
+        m_game.runDebugCommands({"time " + std::to_string(seconds)});
         NetManager::inst().CatchUpHandler.raise();
         m_game.run(2);
     }
 
-    // False: an accident has ended the game, or the device.
-    bool liveADay() {
+    // Returns false if the game is killed at random.
+    bool playDay() {
         const int payments = static_cast<int>(engine::StoreLedger().payments().size());
-        const bool mayPay = m_person.daysToPayment > 0 && payments <= m_day / m_person.daysToPayment;
-        engine::NativeSdk::choices().payment =
-            mayPay ? engine::NativeSdk::Payment::Done : engine::NativeSdk::Payment::Refused;
-        troubled(true);
+        const bool mayPay = m_habits.daysToPayment > 0 && payments <= m_day / m_habits.daysToPayment;
+        engine::SimulatedSdk::choices().payment =
+            mayPay ? engine::SimulatedSdk::Payment::Done : engine::SimulatedSdk::Payment::Canceled;
+        setBadNetwork(true);
         for (int session = 0; session < 2; ++session) {
-            m_player.followRedPoints();
-            for (int i = 0; i < m_person.fights / 2 + (session & m_person.fights); ++i) m_player.battle();
-            for (int i = 0; i < m_person.taps / 2; ++i) {
+            m_player.followBadges();
+            for (int i = 0; i < m_habits.fights / 2 + (session & m_habits.fights); ++i) m_player.playRankedFight();
+            for (int i = 0; i < m_habits.taps / 2; ++i) {
                 m_player.step();
-                if (chance(400)) m_game.restartServer();
-                if (chance(600)) return false;
+                if (isOneIn(400)) m_game.restartServer();
+                if (isOneIn(600)) return false;
             }
-            for (const std::string& line : std::exchange(m_lines, {})) note("the log: " + line);
-            if (session == 0) sleep(6 * 3600);
+            for (const std::string& line : std::exchange(m_lines, {})) recordFault("the log: " + line);
+            if (session == 0) skipTime(6 * 3600);
         }
-        troubled(false);
-        m_player.followRedPoints();
-        lookBack();
-        m_player.remember();
+        setBadNetwork(false);
+        m_player.followBadges();
+        checkEvening();
+        m_player.saveMemory();
         const int64_t now = TimeUtils::ServerTime(), day = 86400, morning = 8 * 3600;
         const int away =
-            m_person.daysAway > 0 ? static_cast<int>(m_dice() % static_cast<unsigned>(m_person.daysAway + 1)) : 0;
-        sleep(static_cast<int>(day - now % day + morning + away * day));
+            m_habits.daysAway > 0 ? static_cast<int>(m_random() % static_cast<unsigned>(m_habits.daysAway + 1)) : 0;
+        skipTime(static_cast<int>(day - now % day + morning + away * day));
         return true;
     }
 
-    // As a device does to whom nobody looks at: without a screen, what a picture was drawn with would stay for good.
-    void takeBackPictures() {
+    // Frees textures, as a device does in the background. Without a screen, the driver would keep memory for each
+    // texture drawn.
+    void freeTextures() {
         engine::Device::open({.title = "Halfboard", .width = width, .height = height, .offScreen = true});
     }
 
-    void lookBack() {
-        if (!m_player.goHome()) return;
+    void checkEvening() {
+        if (!m_player.returnToLobby()) return;
         m_game.run(10);
-        std::ofstream calls(m_folder + "/calls", std::ios::app);
-        for (const std::string& point : Curious::redPoints()) calls << point << '\n';
-        const std::map<std::string, int> before = shown();
+        std::ofstream badges(m_folder + "/calls", std::ios::app);
+        for (const std::string& point : CuriousBot::badgePaths()) badges << point << '\n';
+        const std::map<std::string, int> before = amountsOnScreen();
         CG_User_Data_Rqst().Send(0);
         CG_Item_Data_Rqst().Send(0);
         m_game.run(3);
-        for (const auto& [name, amount] : shown()) {
+        for (const auto& [name, amount] : amountsOnScreen()) {
             const auto old = before.find(name);
             if (old == before.end() || old->second != amount)
-                note("his screen said " + std::to_string(old == before.end() ? 0 : old->second) + " " + name +
-                     ", and he has " + std::to_string(amount));
+                recordFault("the screen showed " + std::to_string(old == before.end() ? 0 : old->second) + " " + name +
+                            ", but the player has " + std::to_string(amount));
         }
-        m_game.debug({"journal 1"});
-        if (!wrongInJournal.empty()) note("the journal: " + wrongInJournal);
+        m_game.runDebugCommands({"journal 1"});
+        if (!journalFaults.empty()) recordFault("the journal: " + journalFaults);
 
-        constexpr int asLongAsAnythingIsTried = 120;
-        m_game.run(asLongAsAnythingIsTried);
-        std::map<int, int> asked;
+        constexpr int untilRetriesEnd = 120;
+        m_game.run(untilRetriesEnd);
+        std::map<int, int> requestCounts;
         constexpr int firstCommand = 10000, lastCommand = 13000, minutes = 2;
         for (int command = firstCommand; command < lastCommand; ++command)
-            asked[command] = m_game.server().requestCount(command);
+            requestCounts[command] = m_game.server().requestCount(command);
         m_game.run(60 * minutes);
-        for (const auto& [command, times] : asked) {
+        for (const auto& [command, times] : requestCounts) {
             const int now = m_game.server().requestCount(command) - times;
-            // A friend may have taken him into a fight.
-            const bool isPulse = command == CG_Heartbeat_Rqst::wCmd || command == CG_Fight_Refresh_Rqst::wCmd;
-            if (now > 2 * minutes && !isPulse)
-                note("request " + std::to_string(command) + " is asked for again and again: " + std::to_string(now));
+            // A friend may have invited the player to a fight, which sends these requests regularly.
+            const bool isRegular = command == CG_Heartbeat_Rqst::wCmd || command == CG_Fight_Refresh_Rqst::wCmd;
+            if (now > 2 * minutes && !isRegular)
+                recordFault("request " + std::to_string(command) + " is repeated endlessly: " + std::to_string(now));
         }
-        for (const std::string& line : std::exchange(m_lines, {})) note("the log, quiet: " + line);
+        for (const std::string& line : std::exchange(m_lines, {}))
+            recordFault("the log, without network faults: " + line);
 
-        takeBackPictures();
+        freeTextures();
         m_memory = ownMegabytes();
         int cards = 0, heroes = 0, levels = 0;
         for (const auto& [id, item] : ItemProxy::inst().itemDatas)
@@ -217,49 +221,51 @@ class Life {
         m_player.fights = m_player.wins = 0;
     }
 
-    const Person& m_person;
+    const PlayerHabits& m_habits;
     const std::string m_folder;
     const int m_days;
     int m_day;
-    std::mt19937 m_dice;
-    Practice m_game;
-    Curious m_player;
+    std::mt19937 m_random;
+    TestGame m_game;
+    CuriousBot m_player;
     bool m_isQuiet = true;
-    double m_memoryAtFirst = 0, m_memory = 0;  // in MB, in the evening
+    double m_memoryAtFirst = 0, m_memory = 0;  // MB, measured in the evening
     std::vector<std::string> m_lines;
-    std::map<std::string, int> m_noted;
+    std::map<std::string, int> m_faultCounts;
 };
 
-// Life after life, each in a process of its own, until the days are over.
-void playSeason(const Person& person, const std::string& folder, int days, unsigned seed) {
+// Starts the game again and again, each time in its own process, until the days are over.
+void playSeason(const PlayerHabits& habits, const std::string& folder, int days, unsigned seed) {
     std::filesystem::create_directories(folder);
-    int hopeless = 0;
-    for (unsigned life = 0; numberIn(folder + "/day") < days && hopeless < 10; ++life) {
+    int runsWithoutProgress = 0;
+    for (unsigned run = 0; numberIn(folder + "/day") < days && runsWithoutProgress < 10; ++run) {
         const int64_t before = numberIn(folder + "/day");
-        const bool went = Practice::earlier([&] {
-            engine::seedRandom(seed + life);
-            // It ends as a killed game does: nothing is closed.
-            (new Life(person, folder, days, seed + life))->live();
+        const bool hasSucceeded = TestGame::runInOtherProcess([&] {
+            engine::seedRandom(seed + run);
+            // The object is leaked on purpose: the process ends without closing anything, like a killed game.
+            (new GameRun(habits, folder, days, seed + run))->playDays();
             return true;
         });
-        if (!went) std::ofstream(folder + "/faults", std::ios::app) << "crash\tthe game crashed\tlife " << life << '\n';
-        hopeless = numberIn(folder + "/day") == before ? hopeless + 1 : 0;
+        if (!hasSucceeded)
+            std::ofstream(folder + "/faults", std::ios::app) << "crash\tthe game crashed\trun " << run << '\n';
+        runsWithoutProgress = numberIn(folder + "/day") == before ? runsWithoutProgress + 1 : 0;
     }
-    if (hopeless > 0) std::ofstream(folder + "/faults", std::ios::app) << "stuck\tno day ends any more\t\n";
+    if (runsWithoutProgress > 0)
+        std::ofstream(folder + "/faults", std::ios::app) << "stuck\tten runs of the game finished no day\t\n";
 }
 
-// What still calls in the evening, when he has followed it all: something that he can't have, or doesn't want.
-void tellRedPoints(const std::string& folder) {
+// Prints the badges that remained in the evenings, after the player had followed them all.
+void printBadges(const std::string& folder) {
     std::map<std::string, int> evenings;
     std::ifstream file(folder + "/calls");
     for (std::string point; std::getline(file, point);) ++evenings[point];
-    std::printf("red points in the evening:");
+    std::printf("badges that remained, and in how many evenings:");
     for (const auto& [point, times] : evenings) std::printf(" %s %d,", point.c_str(), times);
     std::puts("");
 }
 
-// False when there were any.
-bool tellFaults(const std::string& folder) {
+// Prints the faults, and returns false if there were any.
+bool printFaults(const std::string& folder) {
     std::map<std::string, std::pair<int, std::string>> kinds;
     std::ifstream file(folder + "/faults");
     for (std::string line; std::getline(file, line);) {
@@ -267,12 +273,13 @@ bool tellFaults(const std::string& folder) {
         auto& [times, first] = kinds[line.substr(0, tab)];
         if (++times == 1) first = line.substr(tab + 1);
     }
-    for (const auto& [kind, fault] : kinds) std::printf("%4d x %s\n", fault.first, fault.second.c_str());
+    for (const auto& [kind, reportFault] : kinds)
+        std::printf("%4d x %s\n", reportFault.first, reportFault.second.c_str());
     return kinds.empty();
 }
 
-void tellEvenings(const Person& person, const std::string& folder) {
-    std::printf("\n%s\n%5s %7s %5s %7s %6s %6s %5s %6s %7s %7s %6s %9s %5s %6s\n", person.name, "day", "fights", "won",
+void printEvenings(const PlayerHabits& habits, const std::string& folder) {
+    std::printf("\n%s\n%5s %7s %5s %7s %6s %6s %5s %6s %7s %7s %6s %9s %5s %6s\n", habits.name, "day", "fights", "won",
                 "gold", "gems", "cups", "rank", "level", "heroes", "levels", "cards", "payments", "MB", "KB");
     std::ifstream file(folder + "/evenings");
     int fights = 0, wins = 0;
@@ -294,26 +301,26 @@ void tellEvenings(const Person& person, const std::string& folder) {
 int main(int count, char** arguments) {
     const int days = count > 1 ? std::atoi(arguments[1]) : 60;
     const unsigned seed = count > 2 ? static_cast<unsigned>(std::atoi(arguments[2])) : 1;
-    const char* kept = std::getenv("HALFBOARD_SEASON");
-    const std::string home =
-        kept ? kept : std::filesystem::temp_directory_path() / ("season-" + std::to_string(getpid()));
+    const char* givenFolder = std::getenv("HALFBOARD_SEASON");
+    const std::string folder =
+        givenFolder ? givenFolder : std::filesystem::temp_directory_path() / ("season-" + std::to_string(getpid()));
     engine::Log::setQuiet(true);
     std::vector<pid_t> seasons;
-    for (const Person& person : people) {
+    for (const PlayerHabits& habits : players) {
         const pid_t child = fork();
         if (child == 0) {
-            playSeason(person, home + "/" + person.name, days, seed * 1000);
+            playSeason(habits, folder + "/" + habits.name, days, seed * 1000);
             _exit(0);
         }
         seasons.push_back(child);
     }
     for (const pid_t one : seasons) waitpid(one, nullptr, 0);
     bool isGood = true;
-    for (const Person& person : people) isGood = tellFaults(home + "/" + person.name) && isGood;
-    for (const Person& person : people) {
-        tellEvenings(person, home + "/" + person.name);
-        tellRedPoints(home + "/" + person.name);
+    for (const PlayerHabits& habits : players) isGood = printFaults(folder + "/" + habits.name) && isGood;
+    for (const PlayerHabits& habits : players) {
+        printEvenings(habits, folder + "/" + habits.name);
+        printBadges(folder + "/" + habits.name);
     }
-    if (!kept && isGood) std::filesystem::remove_all(home);
+    if (!givenFolder && isGood) std::filesystem::remove_all(folder);
     return isGood ? 0 : 1;
 }

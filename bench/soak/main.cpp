@@ -1,6 +1,7 @@
-// Whole fights of the real client against the real server, one after another in one process: soak 1000. Exits with 1
-// when a fight stands still, when the two boards ever differ, or when memory grows. --bad lets the network drop, delay,
-// repeat and garble. Another --seed brings other rivals, boards, lines and, with --bad, other trouble.
+// soak 1000 [--bad] [--seed 2]: plays fights with the real client and server, all in one process. Exits with 1 if a
+// fight stops making progress, if the client's board ever differs from the server's, or if memory grows. --bad
+// simulates a network that drops, delays, repeats and damages messages. --seed changes rivals, boards, moves and
+// network faults.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -8,7 +9,7 @@
 #include <map>
 
 #include "engine/base/random.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 
 static long megabytes() {
     long pages = 0, resident = 0;
@@ -19,48 +20,51 @@ static long megabytes() {
 int main(int argc, char** argv) {
     int fights = 100;
     unsigned seed = 1;
-    bool bad = false;
+    bool hasBadNetwork = false;
     for (int i = 1; i < argc; ++i) {
         if (!std::strcmp(argv[i], "--bad"))
-            bad = true;
+            hasBadNetwork = true;
         else if (!std::strcmp(argv[i], "--seed") && i + 1 < argc)
             seed = static_cast<unsigned>(std::atoi(argv[++i]));
         else
             fights = std::atoi(argv[i]);
     }
     engine::seedRandom(seed);
-    Practice game({.width = 270, .height = 480, .server = [&](server::Options& options) { options.seed = seed; }});
+    TestGame game(
+        {.width = 270, .height = 480, .configureServer = [&](server::Options& options) { options.seed = seed; }});
     if (!game.enterGame()) return std::puts("the game doesn't start"), 1;
-    if (bad) game.server().misbehave(FightPlayer::badNetwork(seed));
+    if (hasBadNetwork) game.server().injectFaults(FightBot::badNetwork(seed));
 
-    // Each kind brings other heroes to the board.
+    // Each type of fight has other heroes.
     const EMatchType kinds[] = {EMatchType::Fight, EMatchType::MysteryHero, EMatchType::Mirror, EMatchType::FreeBattle};
-    FightPlayer player(game, seed);
+    FightBot player(game, seed);
     std::map<std::string, int> differences;
-    long memoryAtFirst = 0, most = 0;
-    int played = 0, stood = 0;
+    long memoryAtFirst = 0, largestMemory = 0;
+    int played = 0, stuckFights = 0;
     for (int i = 0; i < fights; ++i) {
         if (!player.playFight(kinds[i % 4])) {
-            std::printf("fight %d (kind %d) stands still in round %d: %s\n", i, static_cast<int>(kinds[i % 4]),
-                        player.rounds, game.picture("soak-" + std::to_string(i)).c_str());
-            if (++stood > 5) break;
+            std::printf("fight %d (type %d) makes no progress in round %d, screenshot: %s\n", i,
+                        static_cast<int>(kinds[i % 4]), player.rounds,
+                        game.saveScreenshot("soak-" + std::to_string(i)).c_str());
+            if (++stuckFights > 5) break;
         }
         ++played;
         for (const std::string& one : player.differences) {
             if (differences.size() < 40 && ++differences[one] == 1)
-                std::printf("fight %d (kind %d), %s\n", i, static_cast<int>(kinds[i % 4]), one.c_str());
+                std::printf("fight %d (type %d), board differs from the server's: %s\n", i,
+                            static_cast<int>(kinds[i % 4]), one.c_str());
             else
                 ++differences["more"];
         }
         player.differences.clear();
-        most = std::max(most, megabytes());
+        largestMemory = std::max(largestMemory, megabytes());
         if (i == std::min(fights / 4, 50)) memoryAtFirst = megabytes();
     }
     std::printf(
-        "%d fights, %d rounds, %d boards compared, %d reloads, %zu differences, %d stood still, %ld MB at first, %ld "
-        "MB "
-        "at most\n",
-        played, player.rounds, player.compared, player.reloads(), differences.size(), stood, memoryAtFirst, most);
-    const bool grew = most > memoryAtFirst + 40;
-    return stood > 0 || !differences.empty() || grew ? 1 : 0;
+        "%d fights, %d rounds, %d boards compared, %d reloads, %zu differences, %d fights without progress, "
+        "memory: %ld MB after the first fights, %ld MB at most\n",
+        played, player.rounds, player.comparedBoards, player.countBoardReloads(), differences.size(), stuckFights,
+        memoryAtFirst, largestMemory);
+    const bool hasGrown = largestMemory > memoryAtFirst + 40;
+    return stuckFights > 0 || !differences.empty() || hasGrown ? 1 : 0;
 }

@@ -13,16 +13,19 @@ bool AccountInput::isLongEnough(const ui::InputField* field) {
     return engine::utf16Length(field->text()) >= shortest;
 }
 
-bool AccountInput::showWait(const ui::InputField* phone, ui::TextField* label) {
+void AccountInput::showWaitingTime(ui::TextField* label) {
     const int wait = AccountProx::inst().PVCRemainTime;
     label->setText(wait < 1 ? UIHepler::GetString("获取验证码")
                             : engine::format(UIHepler::GetString("重新获取({0})"), wait));
-    return engine::utf16Length(phone->text()) == phoneDigits && wait < 1;
+}
+
+bool AccountInput::canSendCode(const ui::InputField* phone) {
+    return engine::utf16Length(phone->text()) == phoneDigits && AccountProx::inst().PVCRemainTime < 1;
 }
 
 void AccountInput::showNoticeOrPing() {
     GateProxy& gate = GateProxy::inst();
-    // Whoever comes for the first time wants to play: news is for those who have been here.
+    // New players want to play first. Show the notice only to those who have accepted the terms before.
     if (gate.data.noticeData && !gate.firstShownNotice && StoredAccount::agreedPolicy.get())
         uiWindowManager::inst().ShowWindow<NoticeView>();
     else

@@ -7,22 +7,25 @@ class InputField;
 class TextField;
 }  // namespace engine::ui
 
-// Rules that the login, registration and binding windows share.
+// Input checks and other functions that the login, registration and binding windows share.
 struct AccountInput {
-    static constexpr int shortest = 6;  // of account names and passwords
+    static constexpr int shortest = 6;  // minimum length of account names and passwords
     static constexpr int phoneDigits = 11;
 
     static bool isLongEnough(const engine::ui::InputField* field);
-    // Whether another code may be sent to the typed phone number; with the seconds left while one has just been sent.
+    // Enables the button that sends a code, if the phone number is complete. For a minute after each code, the button
+    // stays disabled and the label counts down.
     template <class Page>
     static void showSendButton(const engine::ui::InputField* phone, engine::ui::Switch<Page> button,
                                engine::ui::TextField* label) {
-        button.show(showWait(phone, label) ? Page::ready : Page::waiting);
+        showWaitingTime(label);
+        button.show(canSendCode(phone) ? Page::ready : Page::waiting);
     }
-    // The login notice of the gate once a run; it asks for the version check when it closes. Otherwise that is asked
-    // for now.
+    // Shows the login notice, which starts the version check when it closes. If there is nothing to show, starts the
+    // check now.
     static void showNoticeOrPing();
 
   private:
-    static bool showWait(const engine::ui::InputField* phone, engine::ui::TextField* label);
+    static void showWaitingTime(engine::ui::TextField* label);
+    static bool canSendCode(const engine::ui::InputField* phone);
 };

@@ -29,8 +29,8 @@ static constexpr GameEvent<std::string> loginSuccesses[] = {
     LoginEvent::WECHAT_LOGIN_SUCCESS,    LoginEvent::PHONE_LONGIN_SUCCESS,  LoginEvent::TOKEN_LOGIN_SUCCESS,
     LoginEvent::ACCOUNT_REGISTER_SUCCESS};
 
-// Their owner can prove them again on any day.
-static constexpr GameEvent<std::string> ownAccounts[] = {
+// After these logins, the player is no longer a guest.
+static constexpr GameEvent<std::string> nonGuestLogins[] = {
     LoginEvent::ACCOUNT_LOGIN_SUCCESS, LoginEvent::WECHAT_LOGIN_SUCCESS, LoginEvent::PHONE_LONGIN_SUCCESS,
     LoginEvent::ACCOUNT_REGISTER_SUCCESS};
 
@@ -42,7 +42,7 @@ void AccountProx::AddListeners() {
     m_listening.to(GameEventType::SDKEvent::GoogleLoginError, this, &AccountProx::GoogleLoginError);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &AccountProx::SDKUpdate);
     for (const auto& event : loginSuccesses) m_listening.to(event, this, &AccountProx::SDKLoginSuccess);
-    for (const auto& event : ownAccounts) m_listening.to(event, this, &AccountProx::NoteOwnAccount);
+    for (const auto& event : nonGuestLogins) m_listening.to(event, this, &AccountProx::NoteOwnAccount);
     m_listening.to(LoginEvent::GUEST_LOGIN_SUCCESS, this, &AccountProx::NoteGuest);
     m_listening.to(LoginEvent::SDK_VERIFY_STATUS_RSPD, this, &AccountProx::SDKVerifyStatusRspd);
     m_listening.to(LoginEvent::BIND_PHONE_SUCCESS, this, &AccountProx::SDKBindPhoneSuccess);
@@ -85,13 +85,13 @@ void AccountProx::SDKLoginServerRqst(const std::string& userId, const std::strin
 }
 
 void AccountProx::SDKLoginSuccess(const std::string& data) {
-    // The native side goes by the last choice, also at the next start.
+    // The player has chosen another login: drop the request that is still waiting with the previous one.
     if (data != sdkLoginData) NetManager::inst().Withdraw(CG_User_Login_Rqst::wCmd);
     sdkLoginData = data;
     SDKLoginServerRqst(account.userID, data);
 }
 
-// Whoever played on without an id or a token would be refused at each step.
+// Returns whether the login succeeded. Without an id and a token, the server would refuse all later requests.
 bool AccountProx::IsLogin(const GC_User_Login_Rspd& reply) {
     return reply.errorCode == 0 && !reply.userId.empty() && !reply.userToken.empty();
 }
@@ -122,7 +122,7 @@ void AccountProx::loginRspd(const GC_User_Login_Rspd& reply) {
 }
 
 void AccountProx::Bind(const CG_User_Binding_Rqst& request, const std::string& login) {
-    // One that gets no answer may still wait. He relies on what he has chosen since.
+    // Drop the previous binding if it is still waiting: the player has chosen another login since.
     if (login != m_shownLogin) NetManager::inst().Withdraw(CG_User_Binding_Rqst::wCmd);
     m_shownLogin = login;
     request.Send(0);
@@ -141,7 +141,7 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
         StoredAccount::bindId.set(account.bindId);
         return;
     }
-    account.isGuest = StoredAccount::isGuest.get();  // still: a log-out would cost him his game
+    account.isGuest = StoredAccount::isGuest.get();  // the binding failed, so a guest is still a guest
     if (reply.alreadyBindUserId.empty()) return;
     CloudAccountInfo& other = CloudAccount.emplace();
     other.login = m_shownLogin;
@@ -174,8 +174,8 @@ void AccountProx::SDKBindWechatSuccess(const std::string& data) {
     SDKBindRqst(data);
 }
 
-// A login type by its member's name or number.
-static ELoginType loginType(const std::string& name) {
+// Returns the login type with this name in upper or lower case, or with this number.
+static ELoginType parseLoginType(const std::string& name) {
     static const char* const names[] = {"None",   "Account",    "Phone", "Wechat", "Guest",
                                         "Google", "GameCenter", "Token", "Apple"};
     for (int i = 0; i < 9; ++i)
@@ -188,7 +188,8 @@ static ELoginType loginType(const std::string& name) {
 void AccountProx::GoogleLogin(const std::string& data) {
     const size_t first = data.find("::"), second = first == std::string::npos ? first : data.find("::", first + 2);
     if (second == std::string::npos) return;
-    BindPlatform(loginType(data.substr(second + 2)), data.substr(0, first), data.substr(first + 2, second - first - 2));
+    BindPlatform(parseLoginType(data.substr(second + 2)), data.substr(0, first),
+                 data.substr(first + 2, second - first - 2));
 }
 
 void AccountProx::GooglePlayGameLogin(const std::string& uid, const std::string& token) {
@@ -246,7 +247,7 @@ void AccountProx::UserLogOut() {
 
 void AccountProx::Forget() {
     NetManager::inst().RemoveHeader("x-user-token");
-    const bool consent = account.agreePrivate;  // of the device
+    const bool consent = account.agreePrivate;  // applies to the device, not to the account
     account = {};
     account.agreePrivate = consent;
     CloudAccount.reset();

@@ -33,10 +33,10 @@
 
 using LoginEvent = GameEventType::VantrelSDKEvent;
 
-static const TextId noNetwork = 94001, noAnswer = 94002, updateNeeded = 94003, note = 94004, update = 94005,
+static const TextId noNetwork = 94001, noAnswer = 94002, updateNeeded = 94003, noteTitle = 94004, updateLabel = 94005,
                     couldNotSignIn = 500001, playsElsewhere = 500008;
 static const TextId breakTitle = 500002, enoughPlayed = 500003, confirmAge = 500004, closedAtNight = 500005,
-                    leave = 500006;
+                    quitLabel = 500006;
 
 static constexpr GameEvent<std::string> sdkErrors[] = {
     LoginEvent::SDK_LOGOUT_ERROR,
@@ -44,7 +44,7 @@ static constexpr GameEvent<std::string> sdkErrors[] = {
     LoginEvent::PHONE_VERIFICATION_CODE_REQUEST_ERROR,
     LoginEvent::ACCOUNT_REGISTER_ERROR,
     LoginEvent::ACCOUNT_LOGIN_ERROE,
-    LoginEvent::WECHAT_LOGIN_ERROE,  // also that of a failed binding
+    LoginEvent::WECHAT_LOGIN_ERROE,  // also sent when a binding fails
     LoginEvent::GUEST_LOGIN_ERROE,
     LoginEvent::BIND_PHONE_FAILED,
 };
@@ -101,10 +101,10 @@ void AccountSys::CsvUpdate() {
     PATCHABLE(AccountSys::CsvUpdate);
     if (GateProxy::inst().isUpdateVersion) {
         MsgBoxContent box;
-        box.title = note;
+        box.title = noteTitle;
         box.content = updateNeeded;
-        box.btnText = update;
-        box.okBtnClick = [] { engine::Device::openAddress(GateProxy::inst().updateUrl); };
+        box.btnText = updateLabel;
+        box.okBtnClick = [] { engine::Device::openInBrowser(GateProxy::inst().updateUrl); };
         box.okClose = true;
         box.allCancel = true;
         return MsgBoxController::inst().ShowMsgBox(std::move(box));
@@ -115,7 +115,7 @@ void AccountSys::CsvUpdate() {
         autoSDKLog = false;
         LogInSilently();
     } else if (LoginView* view = uiWindowManager::inst().Showing<LoginView>()) {
-        // Nobody will log in by itself: the player chooses.
+        // There is no automatic login, so the player has to choose how to log in.
         view->ShowContent("");
     }
 }
@@ -128,9 +128,9 @@ void AccountSys::LogInSilently() {
 
 bool AccountSys::MustChoose() const {
     PATCHABLE(AccountSys::MustChoose);
-    constexpr double patience = 5;  // with the native side
+    constexpr double loginTimeout = 5;  // seconds for the native SDK to answer
     return canLogin && !NetManager::inst().isQueued(CG_User_Login_Rqst::wCmd) &&
-           engine::Clock::sinceStart() > m_askedAt + patience;
+           engine::Clock::sinceStart() > m_askedAt + loginTimeout;
 }
 
 void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
@@ -152,13 +152,13 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     if (consent && hasChosen) consent->LeadBack();
 }
 
-// The native side hears of each login once.
+// Reports each login to the native SDK once.
 void AccountSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
     PATCHABLE(AccountSys::UserDataRspd, reply);
     if (reply.errorCode != 0 || !gameDataPorx::inst().firstGetUserData) return;
     gameDataPorx::inst().firstGetUserData = false;
     const AccountModel& account = AccountProx::inst().account;
-    const GateData& gate = GateProxy::inst().data;
+    const ServerInfo& gate = GateProxy::inst().data;
     SDKManager& sdk = SDKManager::inst();
     sdk.LoginSucceed(account.userID, reply.nickName, reply.rank, gate.gameServerId, gate.gameServerName, 1, reply.gem,
                      std::to_string(account.regTime));
@@ -168,7 +168,7 @@ void AccountSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
 
 void AccountSys::LoadingPictureClick() {
     PATCHABLE(AccountSys::LoadingPictureClick);
-    // Where the choices show, a tap beside them is none.
+    // While the choices are shown, a tap next to them does nothing.
     const LoginView* view = uiWindowManager::inst().Showing<LoginView>();
     if (canLogin && !(view && view->HasChoices())) LogInSilently();
 }
@@ -182,7 +182,7 @@ void AccountSys::LanguageChanged() {
 
 void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
     PATCHABLE(AccountSys::ServerError, reply);
-    // No error of the client's: as one it would go back to the server.
+    // Don't log it as an error: errors are reported to the server, which already knows this one.
     if (reply.errorCode == 0) engine::Log::info(reply.errorInfo);
 }
 
@@ -205,7 +205,7 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
     MsgBoxContent box;
-    box.title = note;
+    box.title = noteTitle;
     box.content = engine::Device::hasNetwork() ? noAnswer : noNetwork;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
@@ -225,13 +225,13 @@ void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
     CheckLogin(reply);
 }
 
-// The server doesn't know this login any more.
+// Logs the player out if the server no longer accepts their login.
 void AccountSys::CheckLogin(const HttpMsgRspdBase& reply) {
     PATCHABLE(AccountSys::CheckLogin, reply);
     const auto error = reply.error<EServerError>();
     const bool elsewhere = error == EServerError::LoggedInElsewhere;
     if (!AccountProx::inst().haveplayerAccount() || (!elsewhere && error != EServerError::NotLoggedIn)) return;
-    // Two devices that log in by themselves would throw each other out for ever: there the player decides.
+    // Two devices with automatic logins would log each other out for ever. So the player has to choose.
     autoSDKLog = !elsewhere;
     LogOut();
     if (elsewhere) FloatTipsController::inst().ShowTips(playsElsewhere);
@@ -243,9 +243,9 @@ void AccountSys::SDKLogOut(const std::string& content) {
     autoSDKLog = content == "1";
     SDKManager::inst().QuellEventAchievement(E_QuellEventType::LOG_OUT, SecondsOnline(), 0, "");
     AccountProx::inst().UserLogOut();
-    // The player is out on this device also when the server can't be told.
-    constexpr double patience = 5;
-    m_logOut = engine::after(patience, [this] { FinishLogOut(); });
+    // Log out on this device even if the server doesn't reply.
+    constexpr double replyTimeout = 5;
+    m_logOut = engine::runAfter(replyTimeout, [this] { FinishLogOut(); });
 }
 
 void AccountSys::UserLogoutRspd(const GC_User_Logout_Rspd& reply) {
@@ -287,7 +287,7 @@ void AccountSys::ChooseAgain() {
 void AccountSys::CoverAccount() {
     PATCHABLE(AccountSys::CoverAccount);
     const std::optional<CloudAccountInfo> other = AccountProx::inst().CloudAccount;
-    autoSDKLog = true;  // he has chosen already
+    autoSDKLog = true;  // the player has already chosen this account
     LogOut();
     if (other) AccountProx::inst().CoverAccount(*other);
 }
@@ -316,13 +316,13 @@ void AccountSys::AddictedPreventionBanTime() {
     box.title = breakTitle;
     if (status != 0) {
         box.content = enoughPlayed;
-        box.btnText = leave;
+        box.btnText = quitLabel;
         box.okBtnClick = [] { engine::Loop::quit(); };
     } else {
         box.content = closedAtNight;
         box.btnText = confirmAge;
         box.okBtnClick = [] { SDKManager::inst().Verification(); };
-        box.cancelBtnText = leave;
+        box.cancelBtnText = quitLabel;
         box.cancelClick = [] { engine::Loop::quit(); };
     }
     box.okClose = true;
@@ -343,7 +343,6 @@ void AccountSys::ShowRegisterView() {
 
 void AccountSys::ShowRightAgeView() {
     PATCHABLE(AccountSys::ShowRightAgeView);
-    // Above the loading screen, from which it can be opened too.
     uiWindowManager::inst().ShowWindow<RightAgeView>();
 }
 

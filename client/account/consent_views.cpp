@@ -76,10 +76,10 @@ void PolicyLoginView::OnInit() {
 
 void PolicyLoginView::OnShown() {
     PATCHABLE(PolicyLoginView::OnShown);
-    // Whoever has accepted them before isn't asked for the same terms again.
-    const bool isKnown = StoredAccount::agreedPolicy.get();
-    mContentPane()->m_welcomeCtrl.show(isKnown);
-    if (isKnown) ArgeePolicy();
+    // Tick the box for players who have accepted the terms before.
+    const bool hasAccepted = StoredAccount::agreedPolicy.get();
+    mContentPane()->m_welcomeCtrl.show(hasAccepted);
+    if (hasAccepted) ArgeePolicy();
 }
 
 void PolicyLoginView::ArgeePolicy() {
@@ -121,20 +121,21 @@ void ProtocolView::AddListeners() {
     mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
 }
 
-// The agreement stands there in English, simplified and traditional Chinese, with two empty lines between them.
-static std::string inOwnLanguage(const std::string& text) {
-    constexpr std::string_view between = "\n\n\n";
-    const size_t simplified = text.find(between), traditional = text.rfind(between);
+// Returns the part of the agreement that the player can read. It is written in English, simplified and traditional
+// Chinese, separated by two empty lines.
+static std::string translatedAgreement(const std::string& text) {
+    constexpr std::string_view separator = "\n\n\n";
+    const size_t simplified = text.find(separator), traditional = text.rfind(separator);
     if (simplified == std::string::npos) return text;
-    if (GameConfig::LanguageId == 10003) return text.substr(traditional + between.size());
-    const size_t chinese = simplified + between.size();
+    if (GameConfig::LanguageId == 10003) return text.substr(traditional + separator.size());
+    const size_t chinese = simplified + separator.size();
     return GameConfig::LanguageId == 10001 ? text.substr(chinese, traditional - chinese) : text.substr(0, simplified);
 }
 
 void ProtocolView::SetProtocolType(int type) {
     PATCHABLE(ProtocolView::SetProtocolType, type);
     const std::string text = ResourcesManager::inst().LoadText("Config/UserProtocol").value_or("");
-    mContentPane()->m_contentTxt->m_n4->setText(inOwnLanguage(text));
+    mContentPane()->m_contentTxt->m_n4->setText(translatedAgreement(text));
     mContentPane()->m_contentTxt->scrollPane()->scrollTop();
 }
 

@@ -12,112 +12,112 @@
 #include "client/ui/msg_box_controller.h"
 #include "engine/base/json.h"
 #include "engine/base/loop.h"
-#include "engine/sdk/native_sdk.h"
+#include "engine/sdk/simulated_sdk.h"
 
 using engine::Json;
-using engine::NativeSdk;
+using engine::SimulatedSdk;
 
 static const TextId chestIsOpen = 100001, mineIsFull = 100002, leaveTitle = 92001, leaveQuestion = 92002;
 
 void SDKManager::Login(ELoginType type, const std::string& account, const std::string& password, bool) {
     if (type == ELoginType::Account || type == ELoginType::Phone)
-        NativeSdk::call("SDKLogin", {type == ELoginType::Phone ? "Phone" : "Account", account, password});
+        SimulatedSdk::call("SDKLogin", {type == ELoginType::Phone ? "Phone" : "Account", account, password});
     else if (type == ELoginType::Wechat)
-        NativeSdk::call("SDKLogin", {"Chat"});
+        SimulatedSdk::call("SDKLogin", {"Chat"});
     else if (type == ELoginType::Guest)
-        NativeSdk::call("SDKLogin", {"Guest"});
+        SimulatedSdk::call("SDKLogin", {"Guest"});
     else
-        NativeSdk::call("SDKLogin");
+        SimulatedSdk::call("SDKLogin");
 }
 
 void SDKManager::SDKRegister(const std::string& account, const std::string& password) {
-    NativeSdk::call("SDKRegister", {account, password});
+    SimulatedSdk::call("SDKRegister", {account, password});
 }
 
 void SDKManager::PhoneVerificationCodeRequst(const std::string& phone, EPhone_Verification_Code_Type type) {
     static const char* const names[] = {"login", "bindPhone", "withdraw", "resetPwd"};
-    NativeSdk::call("SDKPhoneVerificationCodeRequst", {phone, names[static_cast<int>(type)]});
+    SimulatedSdk::call("SDKPhoneVerificationCodeRequst", {phone, names[static_cast<int>(type)]});
 }
 
 void SDKManager::Verification() {
-    NativeSdk::call("SDKVerification");
+    SimulatedSdk::call("SDKVerification");
 }
 void SDKManager::AgreePrivacyPolicy() {
-    NativeSdk::call("AgreePrivacyPolicy");
+    SimulatedSdk::call("AgreePrivacyPolicy");
 }
 void SDKManager::SDKLogOut() {
-    NativeSdk::call("SDKLogOut");
+    SimulatedSdk::call("SDKLogOut");
 }
 void SDKManager::SwitchAccount(const std::string& login) {
-    NativeSdk::call("SDKSwitchAccount", {login});
+    SimulatedSdk::call("SDKSwitchAccount", {login});
 }
 
 void SDKManager::LoginSucceed(const std::string& gameUid, const std::string& gameNickName, int level,
                               const std::string& gameServerId, const std::string& gameServerName, int vipLevel,
                               int gemsNum, const std::string& regTime) {
-    NativeSdk::call("LoginSucceed",
-                    {gameUid, gameNickName, level, gameServerId, gameServerName, vipLevel, gemsNum, regTime});
+    SimulatedSdk::call("LoginSucceed",
+                       {gameUid, gameNickName, level, gameServerId, gameServerName, vipLevel, gemsNum, regTime});
 }
 
 void SDKManager::QuellEventAchievement(E_QuellEventType type, int oldValue, int newValue,
                                        const std::string& extraParam) {
-    NativeSdk::call("QuellEventAchievement", {static_cast<int>(type), oldValue, newValue, extraParam});
+    SimulatedSdk::call("QuellEventAchievement", {static_cast<int>(type), oldValue, newValue, extraParam});
 }
 
 void SDKManager::AppsFlyerEvent(std::string_view name, const std::string& value) {
-    NativeSdk::call("Vexor_AppsFlyerEvent", {std::string(name), value});
+    SimulatedSdk::call("Vexor_AppsFlyerEvent", {std::string(name), value});
 }
 
 void SDKManager::LoacalNotifier(EPush_Type type, int delayed) {
     std::string text;
     if (type == EPush_Type::UNLOCK_CHETS) text = chestIsOpen;
     if (type == EPush_Type::GUILD_GOLD) text = mineIsFull;
-    NativeSdk::call("LoaclNotifier", {text, delayed, static_cast<int>(type)});
+    SimulatedSdk::call("LoaclNotifier", {text, delayed, static_cast<int>(type)});
 }
 
 void SDKManager::InviteFriends(const std::string& url, const std::string& subject, const std::string& title) {
-    NativeSdk::call("InviteFriends", {url, subject, title});
+    SimulatedSdk::call("InviteFriends", {url, subject, title});
 }
 
 void SDKManager::WeChatInvite(const std::string& url, const std::string& title, const std::string& desc,
                               const std::string& iconUrl) {
-    NativeSdk::call("InviteFriends", {url, title, desc, iconUrl, AccountProx::inst().getUId()});
+    SimulatedSdk::call("InviteFriends", {url, title, desc, iconUrl, AccountProx::inst().getUId()});
 }
 
 void SDKManager::PlayAds(EAdType type) {
-    NativeSdk::call("PlayAds", {GameAdManager::NameOf(type)});
+    SimulatedSdk::call("PlayAds", {GameAdManager::NameOf(type)});
 }
 void SDKManager::CheckAdLoad() {
-    NativeSdk::call("isLoadedAds");
+    SimulatedSdk::call("isLoadedAds");
 }
 
-// Players are asked for a review at one moment only.
+// The game asks for a review only at this rank.
 static bool isReviewRank() {
     return gameDataPorx::inst()._data.rank == 2;
 }
 
 void SDKManager::TryUserReviewLoad() {
-    if (isReviewRank()) NativeSdk::call("UserReviewLoad");
+    if (isReviewRank()) SimulatedSdk::call("UserReviewLoad");
 }
 void SDKManager::TryUserReview() {
-    if (isReviewRank()) NativeSdk::call("UserReview");
+    if (isReviewRank()) SimulatedSdk::call("UserReview");
 }
 
 void SDKManager::FindAllProductPrice(const std::vector<std::string>& products) {
     Json ids = Json::array();
     for (const std::string& id : products) ids.push(id);
-    NativeSdk::call("FindAllProductPrice", {ids});
+    SimulatedSdk::call("FindAllProductPrice", {ids});
 }
 
 void SDKManager::Recharge(const std::string& userId, const std::string& gameOrderId, const std::string& productId,
                           int type, int price, const std::string& subject, const std::string& payType) {
-    NativeSdk::call("Recharge",
-                    {userId, gameOrderId, productId, type, price, subject, GameConfig::CurrencySign, payType});
+    SimulatedSdk::call("Recharge",
+                       {userId, gameOrderId, productId, type, price, subject, GameConfig::CurrencySign, payType});
 }
 
 void SDKManager::SDKExitGame() {
     Logger::info("SDKExitGame");
-    NativeSdk::call("QuitGame");
+    SimulatedSdk::call("QuitGame");
 }
 
 void SDKManager::onMessage(std::string_view method, std::string_view text) {

@@ -100,7 +100,7 @@ void SettingView::RefreshView() {
 void SettingView::ShowSettingMianView() {
     PATCHABLE(SettingView::ShowSettingMianView);
     mContentPane()->m_State.show(SettingContent::State::main);
-    if (GuideSys::inst().isAt(GuideStep::isNamed)) Hide();  // the guide has just led through it
+    if (GuideSys::inst().isAt(GuideStep::nameChosen)) Hide();  // the tutorial opened it only to choose a name
 }
 
 void SettingView::SetItems() {

@@ -1,4 +1,4 @@
-// What goes on in town comes in one answer, and each second brings the end of some of it nearer.
+// Reads all offers, gifts and challenges from one reply of the server, and counts down their remaining times.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -74,9 +74,9 @@ void ActivityProxy::SetExtraGemPackageData(const ExtraGemPackage& offer) {
     data.extraGemPackageData = {offer.opening == 1, offer.remainTime, offer.startTime, offer.endTime, offer.extraValue};
 }
 
-// The month card tells the same, but for an agreement.
+// Converts the status of a subscription or a month card, which have the same fields.
 template <class Status>
-static VipPassData passOf(const Status& status) {
+static VipPassData toVipPass(const Status& status) {
     VipPassData pass;
     pass.opening = status.opening == 1;
     pass.startTime = status.startTime;
@@ -97,13 +97,13 @@ static VipPassData passOf(const Status& status) {
 
 void ActivityProxy::SetVipPassData(const SubscriptionStatus& status) {
     PATCHABLE(ActivityProxy::SetVipPassData, status);
-    data.vipPassData = passOf(status);
+    data.vipPassData = toVipPass(status);
     data.vipPassData->url = status.url;
 }
 
 void ActivityProxy::SetMonthCardData(const MonthCardStatus& status) {
     PATCHABLE(ActivityProxy::SetMonthCardData, status);
-    data.monthCardData = passOf(status);
+    data.monthCardData = toVipPass(status);
 }
 
 void ActivityProxy::LimitedPackageData(const LimitedPackageList& offers) {
@@ -239,25 +239,26 @@ bool ActivityProxy::IsExtraGemBuff() const {
     return data.extraGemPackageData && data.extraGemPackageData->isOpen && data.extraGemPackageData->remainTime > 0;
 }
 
-// Whether its last second has just gone by. Then the server is asked once what comes next.
-static bool ends(int& seconds) {
+// Subtracts a second. Returns whether the time has just run out.
+static bool countDown(int& seconds) {
     return seconds > 0 && --seconds == 0;
 }
 
 void ActivityProxy::UpdateRemainTime() {
     PATCHABLE(ActivityProxy::UpdateRemainTime);
     bool isOver = false;
-    if (data.extraGemPackageData) isOver = ends(data.extraGemPackageData->remainTime);
+    if (data.extraGemPackageData) isOver = countDown(data.extraGemPackageData->remainTime);
     if (data.weekDailyGiftData && data.weekDailyGiftData->opening) --data.weekDailyGiftData->time;
     for (auto* pass : {&data.vipPassData, &data.monthCardData})
-        if (*pass) isOver = ends((*pass)->remainTime) || isOver;
+        if (*pass) isOver = countDown((*pass)->remainTime) || isOver;
     for (auto* offer : {&data.rareHeroFlash, &data.legendHeroFlash})
-        if (*offer && (*offer)->isOpen) isOver = ends((*offer)->remainTime) || isOver;
+        if (*offer && (*offer)->isOpen) isOver = countDown((*offer)->remainTime) || isOver;
     for (auto& [type, mode] : challengeActivityData.newChallengeDatas)
-        if (mode.opening == 1) isOver = ends(mode.remainTime) || isOver;
+        if (mode.opening == 1) isOver = countDown(mode.remainTime) || isOver;
     if (data.LimitedPackageData)
-        for (LimitedPackage& offer : data.LimitedPackageData->packageList) isOver = ends(offer.remainTime) || isOver;
-    if (data.LimitedTimePackageData) isOver = ends(data.LimitedTimePackageData->resetRemainTime) || isOver;
-    if (data.LimitedWeekPackageData) isOver = ends(data.LimitedWeekPackageData->closeRemainTime) || isOver;
+        for (LimitedPackage& offer : data.LimitedPackageData->packageList)
+            isOver = countDown(offer.remainTime) || isOver;
+    if (data.LimitedTimePackageData) isOver = countDown(data.LimitedTimePackageData->resetRemainTime) || isOver;
+    if (data.LimitedWeekPackageData) isOver = countDown(data.LimitedWeekPackageData->closeRemainTime) || isOver;
     if (isOver) ActivityDataRqst();
 }

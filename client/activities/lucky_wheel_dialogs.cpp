@@ -50,8 +50,8 @@ void LuckyBuyItemView::RefreshUI(ELotteryType type) {
 
 void LuckyBuyItemView::Choose(int count) {
     PATCHABLE(LuckyBuyItemView::Choose, count);
-    constexpr int most = 999;
-    m_count = std::clamp(count, 1, most);
+    constexpr int maxCount = 999;
+    m_count = std::clamp(count, 1, maxCount);
     mContentPane()->m_number->setText(engine::format("{0:N0}", m_count));
     ShowCost();
 }
@@ -87,21 +87,21 @@ void LuckyRecordView::OnShown() {
     RefreshUI();
 }
 
-static const std::vector<LotteryRecord>& recordsOn(const UI_LyckyRecordView& view) {
-    const ActivityModel& town = ActivityProxy::inst().data;
-    return view.m_typeCon.isOn() ? town.userRecordList : town.serverRecordList;
+static const std::vector<LotteryRecord>& shownRecords(const UI_LyckyRecordView& view) {
+    const ActivityModel& activities = ActivityProxy::inst().data;
+    return view.m_typeCon.isOn() ? activities.userRecordList : activities.serverRecordList;
 }
 
 void LuckyRecordView::RefreshUI() {
     PATCHABLE(LuckyRecordView::RefreshUI);
-    const size_t count = recordsOn(*mContentPane()).size();
+    const size_t count = shownRecords(*mContentPane()).size();
     mContentPane()->m_haverecordCon.show(count > 0);
     mContentPane()->m_recodrList->show(count, this, &LuckyRecordView::ShowRecord);
 }
 
 void LuckyRecordView::ShowRecord(int index, UI_recordItem& line) {
     PATCHABLE(LuckyRecordView::ShowRecord, index, line);
-    const LotteryRecord& record = recordsOn(*mContentPane()).at(static_cast<size_t>(index));
+    const LotteryRecord& record = shownRecords(*mContentPane()).at(static_cast<size_t>(index));
     const bool isOwn = mContentPane()->m_typeCon.isOn();
     line.m_playername->setText(isOwn ? gameDataPorx::inst()._data.nickName : record.nickName);
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(record.itemId);

@@ -34,7 +34,7 @@ REGISTER_WINDOW(LuckyWheelView, Layer::Result);
 static const TextId copperWheel = 100802, goldenWheel = 100803, tooFewTickets = 95026, ticketsForGems = 95027,
                     tooFewGems = 95028, gemsOrVideo = 95031, prizesForBoth = 95032;
 
-static constexpr float aTurn = 360;
+static constexpr float fullTurn = 360;
 
 static const std::optional<LotteryData>& wheelData() {
     return ActivityProxy::inst().data.lotteryData;
@@ -67,10 +67,10 @@ void LuckyWheelView::AddListeners() {
 void LuckyWheelView::OnShown() {
     PATCHABLE(LuckyWheelView::OnShown);
     m_IsPlayAni = m_isOld = false;
-    // The ring lies around a prize.
-    constexpr float aPlace = aTurn / 8;
+    // Turn the wheel so that the ring surrounds exactly one prize.
+    constexpr float slotAngle = fullTurn / 8;
     ui::Widget& wheel = *mContentPane()->m_itempan;
-    wheel.setRotation(aPlace * std::round(wheel.rotation() / aPlace));
+    wheel.setRotation(slotAngle * std::round(wheel.rotation() / slotAngle));
     mContentPane()->m_arrow->setRotation(0);
 }
 
@@ -78,8 +78,8 @@ void LuckyWheelView::OnHide() {
     PATCHABLE(LuckyWheelView::OnHide);
     Stop();
     m_refresh.stop();
-    mContentPane()->m_refreshVfx->setHeld(nullptr);
-    mContentPane()->m_tenrefreshVfx->setHeld(nullptr);
+    mContentPane()->m_refreshVfx->setSceneObject(nullptr);
+    mContentPane()->m_tenrefreshVfx->setSceneObject(nullptr);
     ActivityProxy::inst().isQuickBuyLottery = false;
     if (!items.empty()) Reveal(std::exchange(items, {}));
 }
@@ -87,14 +87,14 @@ void LuckyWheelView::OnHide() {
 void LuckyWheelView::Reveal(const std::vector<OneDrawItem>& prizes) {
     std::vector<OneItem> gifts;
     for (const OneDrawItem& prize : prizes) gifts.push_back({prize.itemId, prize.count, prize.level});
-    // Behind a fight that takes over the screen.
+    // A fight has hidden all windows, so show the prizes after it.
     if (uiWindowManager::inst().isHideAllWindow)
         OpenBoxProxy::inst().later.push_back({E_ItemShowType::ShowAll, gifts});
     else
         ShopSys::inst().ShowGotItems(gifts);
 }
 
-// ---- What it shows. While ring and wheel run, all stays as it was when they began.
+// ---- Content. It doesn't change while ring and wheel are turning.
 
 void LuckyWheelView::RefreshUI(ELotteryType type) {
     PATCHABLE(LuckyWheelView::RefreshUI, type);
@@ -119,29 +119,29 @@ void LuckyWheelView::SetData() {
     ShowTime();
     ShowPlayer();
     const ChallengeUI::UI_colorPan& wheel = *mContentPane()->m_itempan;
-    UI_lotteryItem* const places[] = {wheel.m_item1, wheel.m_item2, wheel.m_item3, wheel.m_item4,
-                                      wheel.m_item5, wheel.m_item6, wheel.m_item7, wheel.m_item8};
+    UI_lotteryItem* const slotWidgets[] = {wheel.m_item1, wheel.m_item2, wheel.m_item3, wheel.m_item4,
+                                           wheel.m_item5, wheel.m_item6, wheel.m_item7, wheel.m_item8};
     const std::vector<LotterySlot>& slots = wheelData()->slotList;
-    if (slots.size() < std::size(places)) return;
+    if (slots.size() < std::size(slotWidgets)) return;
     m_ItemsObj.clear();
-    for (size_t i = 0; i < std::size(places); ++i) {
-        m_ItemsObj[slots[i].slotId] = places[i];
-        ShowSlot(*places[i], slots[i]);
+    for (size_t i = 0; i < std::size(slotWidgets); ++i) {
+        m_ItemsObj[slots[i].slotId] = slotWidgets[i];
+        ShowSlot(*slotWidgets[i], slots[i]);
     }
 }
 
-void LuckyWheelView::ShowSlot(UI_lotteryItem& place, const LotterySlot& slot) {
-    PATCHABLE(LuckyWheelView::ShowSlot, place, slot);
+void LuckyWheelView::ShowSlot(UI_lotteryItem& slotWidget, const LotterySlot& slot) {
+    PATCHABLE(LuckyWheelView::ShowSlot, slotWidget, slot);
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(slot.itemId);
     const bool isHero = row && row->type == E_ItemType::HERO;
-    place.m_isOutCon.show(slot.isOut == 1);
-    place.m_isheroCon.show(isHero);
-    place.m_number->setText(Helper::GetMoneyStr(slot.count));
-    place.m_icon->setUrl(isHero ? "" : UIHepler::GetItemSmallIcon(slot.itemId));
+    slotWidget.m_isOutCon.show(slot.isOut == 1);
+    slotWidget.m_isheroCon.show(isHero);
+    slotWidget.m_number->setText(Helper::GetMoneyStr(slot.count));
+    slotWidget.m_icon->setUrl(isHero ? "" : UIHepler::GetItemSmallIcon(slot.itemId));
     if (!isHero) return;
-    place.m_hero->m_heroquality->setSelectedIndex(row->quality - 1);
-    place.m_hero->setIcon(UIHepler::GetItemBigIcon(slot.itemId));
-    place.m_hero->m_icon->setGreyed(slot.isOut == 1);
+    slotWidget.m_hero->m_heroquality->setSelectedIndex(row->quality - 1);
+    slotWidget.m_hero->setIcon(UIHepler::GetItemBigIcon(slot.itemId));
+    slotWidget.m_hero->m_icon->setGreyed(slot.isOut == 1);
 }
 
 void LuckyWheelView::ShowTickets() {
@@ -189,7 +189,7 @@ void LuckyWheelView::UpdateTime() {
     ShowTime();
 }
 
-// What a turn has brought counts once the player has seen it.
+// Ignores changes until the prizes of a draw are shown, as the new amounts would give them away.
 void LuckyWheelView::CurrencyChanged() {
     PATCHABLE(LuckyWheelView::CurrencyChanged);
     if (items.empty()) ShowPlayer();
@@ -261,16 +261,16 @@ void LuckyWheelView::GetLotteryResult(const std::vector<int>& results, const std
 void LuckyWheelView::DrawFailed() {
     PATCHABLE(LuckyWheelView::DrawFailed);
     m_IsPlayAni = false;
-    ActivityProxy::inst().RenewLotteryData(m_type);  // what he saw may be old
+    ActivityProxy::inst().RenewLotteryData(m_type);  // the shown data may be outdated
 }
 
-// A turn whose answer will never come.
+// Stops waiting for the result of a draw if its request was dropped.
 void LuckyWheelView::NetworkError() {
     PATCHABLE(LuckyWheelView::NetworkError);
     if (items.empty() && !NetManager::inst().isQueued(CG_Activity_LotteryDraw_Rqst::wCmd)) m_IsPlayAni = false;
 }
 
-// What lies on the wheel stays there until the prize is caught.
+// Requests new data. During a draw, this is put off until the prize is shown.
 void LuckyWheelView::CatchUp() {
     PATCHABLE(LuckyWheelView::CatchUp);
     m_isOld = m_IsPlayAni;
@@ -282,13 +282,13 @@ void LuckyWheelView::CatchUp() {
 void LuckyWheelView::Stop() {
     PATCHABLE(LuckyWheelView::Stop);
     const UI_LuckyWheelView& view = *mContentPane();
-    for (ui::Transition* way : {view.m_born, view.m_arrowStart, view.m_arrowEnd}) way->stop();
-    // After many turns a large number has no room left for parts of a degree.
+    for (ui::Transition* animation : {view.m_born, view.m_arrowStart, view.m_arrowEnd}) animation->stop();
+    // Large angles lose precision, so keep them below a full turn.
     for (ui::Widget* part : std::initializer_list<ui::Widget*>{view.m_arrow, view.m_itempan})
-        part->setRotation(std::fmod(part->rotation(), aTurn));
+        part->setRotation(std::fmod(part->rotation(), fullTurn));
 }
 
-// It sways to both sides of where it stands.
+// Lets the wheel swing around its current angle while it waits.
 void LuckyWheelView::DefalulfAni() {
     PATCHABLE(LuckyWheelView::DefalulfAni);
     Stop();
@@ -302,35 +302,35 @@ void LuckyWheelView::DefalulfAni() {
     sway->play({}, -1);
 }
 
-// Where something stands around the wheel's middle, in degrees, clockwise.
+// Returns the direction of a widget, seen from the centre of the wheel, in degrees clockwise.
 float LuckyWheelView::AngleOf(const ui::Widget& part) const {
     PATCHABLE(LuckyWheelView::AngleOf, part);
-    const auto middleOf = [](const ui::Widget& one) {
+    const auto centerOf = [](const ui::Widget& one) {
         return one.localToRoot(engine::Vec2{one.width() / 2, one.height() / 2});
     };
-    const engine::Vec2 way = middleOf(part) - middleOf(*mContentPane()->m_itempan);
-    return std::atan2(way.y, way.x) * aTurn / 2 / std::numbers::pi_v<float>;
+    const engine::Vec2 direction = centerOf(part) - centerOf(*mContentPane()->m_itempan);
+    return std::atan2(direction.y, direction.x) * fullTurn / 2 / std::numbers::pi_v<float>;
 }
 
 void LuckyWheelView::Spin(const UI_lotteryItem& prize) {
     PATCHABLE(LuckyWheelView::Spin, prize);
     Stop();
     const UI_LuckyWheelView& view = *mContentPane();
-    // They run towards each other, so each goes half of what lies between them, and meets the other again with every
-    // half turn. Of the last ones before seven turns are full, the prize takes the one that fits.
-    constexpr float most = 7 * aTurn;
+    // Ring and wheel turn in opposite directions by the same angle. So the ring meets the prize after half the angle
+    // between them, and again after each half turn. Take the largest of these angles up to seven turns.
+    constexpr float maxAngle = 7 * fullTurn;
     const float between = AngleOf(prize) - AngleOf(*view.m_arrow->m_arrowPos);
-    const float way = most - std::fmod(most - between / 2, aTurn / 2);
-    const float ring = view.m_arrow->rotation() + way, wheel = view.m_itempan->rotation() - way;
+    const float angle = maxAngle - std::fmod(maxAngle - between / 2, fullTurn / 2);
+    const float ring = view.m_arrow->rotation() + angle, wheel = view.m_itempan->rotation() - angle;
     view.m_arrowStart->setValue("arrow3", {ring});
     view.m_arrowStart->setValue("pan3", {wheel});
-    view.m_arrowEnd->setValue("arrow2", {ring + aTurn});
-    view.m_arrowEnd->setValue("pan2", {wheel - aTurn});
+    view.m_arrowEnd->setValue("arrow2", {ring + fullTurn});
+    view.m_arrowEnd->setValue("pan2", {wheel - fullTurn});
     MusicManager::inst().PlaySound("rotary1");
     view.m_arrowStart->play({this, &LuckyWheelView::SetRedueceAni});
 }
 
-// For a single prize it slows down. Whoever takes ten at once wants to see them.
+// If there is only one prize, slows the wheel's arrow down before showing it. Shows several prizes immediately.
 void LuckyWheelView::SetRedueceAni() {
     PATCHABLE(LuckyWheelView::SetRedueceAni);
     if (items.size() > 1) return Finish();
@@ -356,16 +356,16 @@ void LuckyWheelView::GemRefresh() {
     Stop();
     const UI_LuckyWheelView& view = *mContentPane();
     UIVfxDatas::Place(view.m_refreshVfx, "ui_zhuanpan_2", {});
-    view.m_arrowEnd->setValue("arrow2", {view.m_arrow->rotation() + aTurn});
-    view.m_arrowEnd->setValue("pan2", {view.m_itempan->rotation() - aTurn});
-    constexpr double untilTheFlash = 0.5, untilItTurns = 1;
-    m_refresh = engine::after(this, untilTheFlash, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
+    view.m_arrowEnd->setValue("arrow2", {view.m_arrow->rotation() + fullTurn});
+    view.m_arrowEnd->setValue("pan2", {view.m_itempan->rotation() - fullTurn});
+    constexpr double requestDelay = 0.5, turnDelay = 1;
+    m_refresh = engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
     view.m_arrowEnd->play(
         [this] {
             m_IsPlayAni = false;
             DefalulfAni();
         },
-        1, untilItTurns);
+        1, turnDelay);
 }
 
 void LuckyWheelView::RefreshEvent() {

@@ -7,14 +7,14 @@
 #include "common/messages/activities.h"
 #include "ui_packages/ChallengeUI/UI_LuckyWheelView.h"
 
-// One of the two lucky wheels. The server says what is won; then a ring runs round against the wheel and catches that
-// prize. Where both have to stop is known before they start, so it ends there at any frame rate.
+// The window of the two lucky wheels. The server chooses the prizes. A ring then turns against the wheel and stops
+// around the prize. Both final angles are calculated before the start, so the frame rate doesn't matter.
 class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
   public:
-    // Shows what the model knows, of this wheel or of the one that shows.
+    // Shows the wheel of this type with the data of the model.
     void RefreshUI(ELotteryType type);
     void SetData();
-    // The answer to a turn: places on the wheel, and what was won.
+    // Shows the result of a draw. `results` are the slots on the wheel, `lists` the items that were won.
     void GetLotteryResult(const std::vector<int>& results, const std::vector<OneDrawItem>& lists);
     void DrawFailed();
     void GetTenLucky();
@@ -31,14 +31,13 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     void ShowRefresh();
     void ShowTime();
     void ShowPlayer();
-    void ShowSlot(ChallengeUI::UI_lotteryItem& place, const LotterySlot& slot);
+    void ShowSlot(ChallengeUI::UI_lotteryItem& slotWidget, const LotterySlot& slot);
 
     void GetOneLucky();
     void OfferTickets(int need);
     void ShowBuyItemView();
     void SkipShopGems();
 
-    // The way of ring and wheel.
     void Stop();
     void DefalulfAni();
     void Spin(const ChallengeUI::UI_lotteryItem& prize);
@@ -54,9 +53,9 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     void CatchUp();
 
     ELotteryType m_type = ELotteryType::CommonLevel;
-    std::map<int, ChallengeUI::UI_lotteryItem*> m_ItemsObj;  // by the slots' ids
-    bool m_IsPlayAni = false;                                // from a tap until its prizes show
-    std::vector<OneDrawItem> items;                          // won, and not shown yet
-    bool m_isOld = false;                                    // the town has news of it, which wait for the prizes
+    std::map<int, ChallengeUI::UI_lotteryItem*> m_ItemsObj;  // by slot id
+    bool m_IsPlayAni = false;                                // from the tap until the animation ends
+    std::vector<OneDrawItem> items;                          // prizes that aren't shown yet
+    bool m_isOld = false;                                    // request new data after the animation
     engine::RoutineHandle m_refresh;
 };

@@ -9,7 +9,7 @@
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
 #include "engine/scene/routine.h"
-#include "engine/sdk/native_sdk.h"
+#include "engine/sdk/simulated_sdk.h"
 #include "engine/toolkit/root.h"
 
 using namespace engine;
@@ -19,15 +19,16 @@ bool Client::start(const ClientOptions& options) {
         Log::error("The game's content isn't in " + Files::contentFolder());
         return false;
     }
-    if (!Device::open({"Halfboard", options.width, options.height, options.offScreen, options.grows})) return false;
+    if (!Device::open({"Halfboard", options.width, options.height, options.offScreen, options.growsOnLargeScreens}))
+        return false;
     m_started = true;
     ui::Root::start();
-    Device::closing().add([] { Loop::quit(); });
+    Device::closeEvents().add([] { Loop::quit(); });
 
     // Keep the entry object inactive until it has its settings.
     Node* entry = Node::create("GameManager");
     entry->setActive(false);
-    GameManager* game = entry->add<GameManager>();
+    GameManager* game = entry->addBehaviour<GameManager>();
     game->gateServer = options.gate;
     game->LOG_ENABLED = options.log;
     game->SaveLog = options.saveLog;
@@ -35,10 +36,10 @@ bool Client::start(const ClientOptions& options) {
     game->isAssetBundle = options.isAssetBundle;
     game->isHotFixLua = options.isHotFixLua;
     game->readsAhead = options.readsAhead;
-    Node::create("SDKManager")->add<SDKManager>();
-    NativeSdk::choices().asksWhoPlays = options.debugInput;
-    NativeSdk::start();
-    NativeSdk::setPrices([](const std::string& product) {
+    Node::create("SDKManager")->addBehaviour<SDKManager>();
+    SimulatedSdk::choices().asksForLogin = options.debugInput;
+    SimulatedSdk::start();
+    SimulatedSdk::setPrices([](const std::string& product) {
         for (const ShopConfig* row : ShopConfigManager::Instance().GetAllConfig())
             if (row->google_id == product) return row->cost;
         return 0;
@@ -52,6 +53,6 @@ Client::~Client() {
     stopAllRoutines();
     ui::Root::end();
     Node::destroyAll();
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
     Device::close();
 }

@@ -7,7 +7,7 @@
 struct ClientOptions {
     std::string gate = "http://127.0.0.1:" + std::to_string(ownPort()) + "/gate";
     int width = 540, height = 960;
-    bool grows = true;  // enlarges the window on a large screen
+    bool growsOnLargeScreens = true;  // enlarges the window on a large screen
     bool offScreen = false;
     bool log = false;            // also logs information lines
     bool saveLog = false;        // writes all log lines to hourly files in the player's data folder

@@ -16,10 +16,10 @@ using engine::LogLine;
 using engine::LogType;
 
 // Shortens a text for a report. Servers accept 8 KB, and encoding makes a report 50 % longer.
-static std::string beginning(const std::string& text, size_t most) {
-    if (text.size() <= most) return text;
-    while (most > 0 && (text[most] & 0xC0) == 0x80) --most;  // don't split a UTF-8 character
-    return text.substr(0, most);
+static std::string shortenText(const std::string& text, size_t maxBytes) {
+    if (text.size() <= maxBytes) return text;
+    while (maxBytes > 0 && (text[maxBytes] & 0xC0) == 0x80) --maxBytes;  // don't split a UTF-8 character
+    return text.substr(0, maxBytes);
 }
 
 void ErrorLogReportSys::AddListeners() {
@@ -45,8 +45,8 @@ void ErrorLogReportSys::Application_logMessageReceived(const LogLine& line) {
     CG_Client_Error_Rqst request;
     request.userId = AccountProx::inst().getUId();
     request.ver = engine::Device::appVersion();
-    request.err = beginning(line.text, 1500);
-    request.stackTrack = beginning(line.stackTrace, 2500);
+    request.err = shortenText(line.text, 1500);
+    request.stackTrack = shortenText(line.stackTrace, 2500);
     request.osType = SDKUtil::GetCurrOSType();
     NetManager::inst().CreateRequest(request);
 }

@@ -6,9 +6,10 @@
 #include "client/core/system_registry.h"
 #include "client/resources/orvel_manager.h"
 
-// The name under which scripts find a method that a feature inherits from its interface, such as "ShopSys::OnExit".
+// Returns the name under which scripts find a method that a feature inherits from its interface, such as
+// "ShopSys::OnExit".
 template <class T>
-static const char* named(const char* method) {
+static const char* methodName(const char* method) {
     static auto& names = *new std::deque<std::string>;  // never freed, because the returned pointers stay in use
     return names.emplace_back(className(typeid(T)) + "::" + method).c_str();
 }
@@ -28,54 +29,54 @@ STEP(OnReadModel);
 STEP(saveData);
 
 template <class T, class Step>
-struct StepOf {
+struct LifecycleMethod {
     static constexpr bool isOwn = std::is_same_v<decltype(Step::template method<T>), void (T::*const)()>;
-    static void take(T& one) {
+    static void callMethod(T& one) {
         if constexpr (!isOwn)
-            if (known.filled && known.call(one)) return;
+            if (slot.filled && slot.call(one)) return;
         (one.*Step::template method<T>)();
     }
-    static inline std::conditional_t<isOwn, const engine::ScriptOperation, PatchSlot<T, void>> known{
-        named<T>(Step::name), engine::scriptMethod<&take>};
+    static inline std::conditional_t<isOwn, const engine::ScriptOperation, PatchSlot<T, void>> slot{
+        methodName<T>(Step::name), engine::scriptMethod<&callMethod>};
 };
 
 template <class T>
-struct Patchable {
+struct ReleaseOperation {
     // Removes the script patches of the class, and clears the player's data from it.
     static void Release(T& one) {
         PatchSlotBase::clearClass(className(typeid(T)));
         OrvelManager::inst().DisposeHotfix(OrvelManager::controllerPatches + className(typeid(T)));
         if constexpr (requires { one.Forget(); }) one.Forget();
     }
-    static inline const engine::ScriptOperation release{named<T>("Release"), engine::scriptMethod<&Release>};
+    static inline const engine::ScriptOperation release{methodName<T>("Release"), engine::scriptMethod<&Release>};
 };
 
 template <class T>
-static void step() {
-    StepOf<T, OnUpdate>::take(T::inst());
+static void callOnUpdate() {
+    LifecycleMethod<T, OnUpdate>::callMethod(T::inst());
 }
 
 template <class T, class... Steps>
-static void offer() {
-    ((void)&StepOf<T, Steps>::known, ...);
+static void registerLifecycleMethods() {
+    ((void)&LifecycleMethod<T, Steps>::slot, ...);
 }
 
 template <class Base, class... T>
 static void create(std::vector<Base*>& all, std::vector<void (*)()>& steps, Features<T...>) {
-    (offer<T, OnEnter, OnExit>(), ...);
-    if constexpr (std::is_same_v<Base, IModleProx>) (offer<T, OnReadModel, saveData>(), ...);
+    (registerLifecycleMethods<T, OnEnter, OnExit>(), ...);
+    if constexpr (std::is_same_v<Base, IModleProx>) (registerLifecycleMethods<T, OnReadModel, saveData>(), ...);
     all = {&T::inst()...};
-    steps.insert(steps.end(), {&step<T>...});
+    steps.insert(steps.end(), {&callOnUpdate<T>...});
 }
 
 template <class... T>
-static void patch(Features<T...>) {
-    ((void)&Patchable<T>::release, ...);
+static void installPatches(Features<T...>) {
+    ((void)&ReleaseOperation<T>::release, ...);
     (OrvelManager::inst().Hotfix(OrvelManager::controllerPatches + className(typeid(T)), T::inst()), ...);
 }
 
 void SystemRegistry::RegistryTSingleHotFix() {
-    patch(AllPatched());
+    installPatches(AllPatched());
 }
 OFFER(SystemRegistry::RegistryTSingleHotFix);
 

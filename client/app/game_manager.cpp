@@ -38,6 +38,7 @@
 #include "engine/render/text.h"
 #include "engine/scene/effect_file.h"
 #include "engine/scene/particles.h"
+#include "engine/toolkit/package.h"
 #include "engine/toolkit/root.h"
 
 using namespace engine;
@@ -69,7 +70,7 @@ void GameManager::initGame() {
     GameConfig::m_IsAssetBundle = isAssetBundle;
     GameConfig::m_IsHotFixLua = isHotFixLua;
     if (isAssetBundle) AssetBundleManager::inst().Serve();
-    Device::setNeverSleep(true);
+    Device::keepScreenOn(true);
     SystemRegistry::inst().InitGame();
     // Listen after all models and controllers, so that they receive the replies first.
     m_listening.to(this, &GameManager::gateRspd);
@@ -166,7 +167,7 @@ Routine GameManager::startGame() {
     const auto ready = [] {
         return (HotUpdateProxy::inst().updateEnd || GameHotFixProxy::inst().hotFix) && GateProxy::inst().isFirstGate;
     };
-    LocalBundles::hasStarted();  // the current bundles work well enough to load better ones
+    LocalBundles::hasStarted();  // the start counts as successful now, because the game can already load an update
     while (!ready()) co_await Seconds(1);
     LocalBundles::hasStarted();
     OrvelManager::inst().Start();
@@ -246,21 +247,21 @@ Routine GameManager::PreLoadBattleGameObject() {
     co_await Until([] { return HotUpdateProxy::inst().updateEnd; });  // an update may change the pictures
     if (!BattleMainSys::inst().m_CurBattlePrefab) BattleMainSys::inst().m_CurBattlePrefab = makeBattleScene();
     if (!readsAhead) co_return;
-    prepareEffectShapes();
+    preloadEffectShapes();
     co_await NextFrame();
-    AudioClip::prepare("Musics/EpicMenuFinal");
-    AudioClip::prepareShort();
+    AudioClip::preload("Musics/EpicMenuFinal");
+    AudioClip::preloadShort();
     // Later fights load these pictures during the search for a rival, but a new player's first fight has no search.
-    for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::prepare(package);
+    for (const char* package : {"board", "pvpplay", "SkillPieces"}) Pictures::preload(package);
     constexpr const char* packages[] = {"heroes", "pvpplay"};
     for (const char* name : packages)
-        if (ui::Package* package = ui::Package::add(name)) package->prepare();
-    co_await Effects::prepareAll();
+        if (ui::Package* package = ui::Package::add(name)) package->preloadLayouts();
+    co_await Effects::preloadAll();
     // Build every component once, so that its layout and the animation clips of its figures are loaded.
     for (const char* name : packages) {
         const ui::Package* package = ui::Package::add(name);
-        for (size_t i = 0; package && i < package->items().size(); ++i) {
-            if (ui::Component* one = ui::Package::createObject(name, package->items()[i]->name)) one->dispose();
+        for (size_t i = 0; package && i < package->components().size(); ++i) {
+            if (ui::Component* one = ui::Package::createObject(name, package->components()[i]->name)) one->dispose();
             co_await NextFrame();
         }
     }
@@ -277,27 +278,27 @@ void GameManager::CheckGameFile() {
 
 // Catches exceptions of the features' listeners, so that other handlers of MessageHandler still receive the reply.
 void GameManager::messageHandler(const HttpMsgRspdBase& msg) {
-    engine::guarded("reply " + std::to_string(msg.GetCMD()), [&] { EventCtrl::inst().ServerRspd(msg); });
+    engine::tryOrLog("reply " + std::to_string(msg.GetCMD()), [&] { EventCtrl::inst().ServerRspd(msg); });
 }
 
 void GameManager::update() {
     SystemRegistry::inst().OnUpdate();
-    engine::guarded("network", [] { NetManager::inst().NetUpdate(); });
+    engine::tryOrLog("network", [] { NetManager::inst().NetUpdate(); });
     if (OrvelManager::inst().luaStart) OrvelManager::inst().Update();
     EscapeGame();
 }
 
 // Returns a window's position in the drawing order, which is higher further in front. Returns 0 for other objects.
-static int heightOf(const engine::Object* owner) {
-    constexpr int mostWindows = 1000;
+static int drawingPosition(const engine::Object* owner) {
+    constexpr int maxWindows = 1000;
     const auto* window = dynamic_cast<const ui::Window*>(owner);
-    return window ? window->sortingOrder() * mostWindows + ui::Root::inst().childIndex(window) : 0;
+    return window ? window->sortingOrder() * maxWindows + ui::Root::inst().childIndex(window) : 0;
 }
 
 void GameManager::EscapeGame() {
     // The A key works as the back key, except while the player is typing.
-    const bool back = Device::wentDown(Key::Escape) || (Device::wentDown(Key::A) && !Device::isTyping());
-    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &heightOf)) QuitGame();
+    const bool back = Device::wasKeyPressed(Key::Escape) || (Device::wasKeyPressed(Key::A) && !Device::isTyping());
+    if (back && !EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE, &drawingPosition)) QuitGame();
 }
 
 void GameManager::QuitGame() {

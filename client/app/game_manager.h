@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "client/app/pictures_ahead.h"
+#include "client/app/picture_preloader.h"
 #include "client/core/listening.h"
 
 class HttpMsgRspdBase;
@@ -59,7 +59,7 @@ class GameManager : public SingletonMono<GameManager> {
     engine::Routine PreLoadBattleGameObject();
 
     Listening m_listening;
-    PicturesAhead m_picturesAhead;
+    PicturePreloader m_picturesAhead;
     std::string currentServerUrl;
     engine::RoutineHandle m_start, m_preload;
 };

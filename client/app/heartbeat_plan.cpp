@@ -14,7 +14,7 @@ bool GameManager::IsFighting() {
 
 void GameManager::PlanHeartbeat(HeartbeatPlan& plan) {
     // Heartbeats fetch news, such as new mails. Send none where no news is shown: on the login screen and in fights.
-    plan.beats = AccountProx::inst().haveplayerAccount() && !GameConfig::m_PolicyLogin && !IsFighting();
+    plan.isNeeded = AccountProx::inst().haveplayerAccount() && !GameConfig::m_PolicyLogin && !IsFighting();
     plan.isBattleOpening = FriendProxy::inst().isBattleOpening();
     plan.guildId = gameDataPorx::inst()._data.guildId;
 }

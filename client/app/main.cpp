@@ -25,7 +25,7 @@ int main(int count, char** arguments) {
             options.gate = value;
             ++i;
         } else if (name == "--size" && std::sscanf(value, "%dx%d", &options.width, &options.height) == 2) {
-            options.grows = false;
+            options.growsOnLargeScreens = false;
             ++i;
         } else {
             std::fprintf(stderr,

@@ -43,22 +43,22 @@ OFFER_METHOD("BattleMainView::ShowTaskView", [](BattleMainView&) { MainView::Ope
 OFFER_METHOD("BattleMainView::ShowExpeditionView", [](BattleMainView&) { ExpeditionSys::inst().ShowExpeditionView(); });
 OFFER_METHOD("BattleMainView::ShowFriendView", [](BattleMainView&) { FriendSys::inst().ShowFriendView(); });
 
-static int achievementsIn(EAchievementState state) {
+static int countAchievements(EAchievementState state) {
     return static_cast<int>(
         std::ranges::count(AchieveDataPorx::inst().GetAchieveData(), state, &AchievementItem::state));
 }
 OFFER_METHOD("BattleMainSys::AchieveSucCount",
-             [](BattleMainSys&) { return achievementsIn(EAchievementState::Rewarded); });
+             [](BattleMainSys&) { return countAchievements(EAchievementState::Rewarded); });
 OFFER_METHOD("AchieveView::CheckRedPoint",
-             [](AchieveView&) { return achievementsIn(EAchievementState::Achieved) > 0; });
+             [](AchieveView&) { return countAchievements(EAchievementState::Achieved) > 0; });
 
-static void tellOfMissingRunes() {
+static void showMissingRunes() {
     static const TextId notEnoughRunes = 100501;
     FloatTipsController::inst().ShowTips(notEnoughRunes);
 }
-OFFER_METHOD("RuneBoxTipsView::RuneNotEnoughTips", [](RuneBoxTipsView&) { tellOfMissingRunes(); });
-OFFER_METHOD("GuildGoldView::RuneNotEnoughTips", [](GuildGoldView&) { tellOfMissingRunes(); });
-OFFER_METHOD("GuildGoldLevelUpView::RuneNotEnoughTips", [](GuildGoldLevelUpView&) { tellOfMissingRunes(); });
+OFFER_METHOD("RuneBoxTipsView::RuneNotEnoughTips", [](RuneBoxTipsView&) { showMissingRunes(); });
+OFFER_METHOD("GuildGoldView::RuneNotEnoughTips", [](GuildGoldView&) { showMissingRunes(); });
+OFFER_METHOD("GuildGoldLevelUpView::RuneNotEnoughTips", [](GuildGoldLevelUpView&) { showMissingRunes(); });
 
 OFFER_METHOD("ShopSys::HideDailyFortuneInfoView",
              [](ShopSys&) { uiWindowManager::inst().HideWindow<DailyFortuneInfoView>(); });

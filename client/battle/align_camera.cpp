@@ -17,29 +17,30 @@ void AlignCamera::start() {
     Device::setTargetFrameRate(60);
 }
 
-// The board's, else the one beside this object, which then waits for the battle to switch it on.
+// Takes the camera of piecesSpawn, or else the node "GameCamera" beside this one. That node stays inactive until a
+// battle begins.
 void AlignCamera::FindCamera() {
     if (!RenderCamera && piecesSpawn::exists()) RenderCamera = piecesSpawn::inst().m_sainCamera;
     if (RenderCamera || !node()->parent()) return;
     RenderCamera = node()->parent()->child("GameCamera");
-    Camera* camera = RenderCamera ? RenderCamera->get<Camera>() : nullptr;
+    Camera* camera = RenderCamera ? RenderCamera->getBehaviour<Camera>() : nullptr;
     if (!camera) return;
     RenderCamera->setActive(false);
     camera->setEnabled(true);
 }
 
-// What passed while it was off doesn't count as one slow frame.
+// Restarts the measurement, so that the time while this was disabled doesn't count as one slow frame.
 void AlignCamera::onEnable() {
     f_LastInterval = Clock::sinceStart();
     i_Frames = 0;
 }
 
 void AlignCamera::GetMCtrl(Vec3 start, Vec3 end, Vec3& control0, Vec3& control1, BezierMoveType type) {
-    Vec3 bow{0, 0, -4};
-    if (type == BezierMoveType::moveLeft) bow.x = 2;
-    if (type == BezierMoveType::moveRight) bow.x = -2;
-    control0 = start + (end - start) * 0.25f + bow;
-    control1 = start + (end - start) * 0.75f + bow;
+    Vec3 bend{0, 0, -4};
+    if (type == BezierMoveType::moveLeft) bend.x = 2;
+    if (type == BezierMoveType::moveRight) bend.x = -2;
+    control0 = start + (end - start) * 0.25f + bend;
+    control1 = start + (end - start) * 0.75f + bend;
 }
 
 Vec3 AlignCamera::GetBezierPos(float t, Vec3 p0, Vec3 p1, Vec3 c0, Vec3 c1) {
@@ -57,7 +58,6 @@ void AlignCamera::AddToBezier(Node* object, Vec3 start, Vec3 end, float fTotalTi
 
 void AlignCamera::Fly(float seconds) {
     for (BezierTask& task : m_BezierTask) {
-        // Fast for three quarters of the way, slow for the rest.
         const bool fast = task.fUsedTime <= 0.75f * task.fTotalTime;
         task.fUsedTime += fast ? seconds * 1.3f : seconds / 1.3f;
         if (!task.object) continue;
@@ -90,7 +90,7 @@ void AlignCamera::update() {
 }
 
 void AlignCamera::StartShakeCamera(float strength) {
-    selfCamera = RenderCamera ? RenderCamera->get<Camera>() : nullptr;
+    selfCamera = RenderCamera ? RenderCamera->getBehaviour<Camera>() : nullptr;
     if (!selfCamera) return;
     selfCamera->viewport = {0, 0, 1, 1};
     isshakeCamera = true;
@@ -110,10 +110,10 @@ void AlignCamera::ShakeCamera(float seconds) {
     frameTime += seconds;
     if (1 / shakeFps >= frameTime) return;
     frameTime = 0;
-    const float calming = shakeTime / setShakeTime;
-    const auto offset = [this, calming] {
+    const float fading = shakeTime / setShakeTime;
+    const auto offset = [this, fading] {
         const float push = shakeLevel * static_cast<float>(randomInt(2, 7)) / 10;
-        return shakeDelta * calming * ((randomInt(0, 2) ? 1.f : -1.f) + push);
+        return shakeDelta * fading * ((randomInt(0, 2) ? 1.f : -1.f) + push);
     };
     selfCamera->viewport = {offset(), offset(), 1, 1};
 }

@@ -14,18 +14,18 @@ using engine::RenderTexture;
 using engine::ScreenImage;
 
 void SobelCamer::start() {
-    const Camera* camera = node()->get<Camera>();
+    const Camera* camera = node()->getBehaviour<Camera>();
     if (camera && camera->targetTexture) camera->targetTexture->setSize(Device::screenWidth(), Device::screenHeight());
 }
 
-// Nobody sees it between fights.
+// Frees the texture's memory between fights, when nothing is drawn into it.
 void SobelCamer::onDisable() {
-    const Camera* camera = node()->get<Camera>();
+    const Camera* camera = node()->getBehaviour<Camera>();
     if (camera && camera->targetTexture) camera->targetTexture->release();
 }
 
 void SobelContentSize::start() {
-    if (auto* image = node()->get<ScreenImage>())
+    if (auto* image = node()->getBehaviour<ScreenImage>())
         image->size = {static_cast<float>(Device::screenWidth()), static_cast<float>(Device::screenHeight())};
 }
 
@@ -34,7 +34,7 @@ void CurScreenRender::awake() {
     if (m_camera->targetTexture) m_camera->targetTexture->release();
     m_texture = std::make_shared<RenderTexture>(Device::screenWidth(), Device::screenHeight());
     m_camera->targetTexture = m_texture;
-    if (auto* image = node()->get<ScreenImage>()) image->texture = m_texture;
+    if (auto* image = node()->getBehaviour<ScreenImage>()) image->texture = m_texture;
     if (m_loader) m_loader->setPicture(m_texture->picture());
 }
 
@@ -48,20 +48,20 @@ void CurScreenRender::onDestroy() {
     if (m_camera && m_camera->targetTexture == m_texture) m_camera->targetTexture = nullptr;
 }
 
-static Camera* cameraNamed(const std::string& name) {
-    if (const Node* known = Node::find(name)) return known->get<Camera>();
+static Camera* findOrCreateCamera(const std::string& name) {
+    if (const Node* existing = Node::find(name)) return existing->getBehaviour<Camera>();
     if (name != "Stage Camera") return nullptr;
-    auto* stage = Node::create(name)->add<Camera>();
-    stage->ofUi = true;
+    auto* stage = Node::create(name)->addBehaviour<Camera>();
+    stage->showsUi = true;
     return stage;
 }
 
 bool CurScreenRender::ShowIn(ui::Loader& loader, const std::string& camera) {
-    Camera* found = cameraNamed(camera);
+    Camera* found = findOrCreateCamera(camera);
     if (!found) return false;
     Node* holder = Node::create("CurScreenRender");
     holder->setActive(false);
-    auto* made = holder->add<CurScreenRender>();
+    auto* made = holder->addBehaviour<CurScreenRender>();
     made->m_camera = found;
     made->m_loader = &loader;
     made->m_hasLoader = true;

@@ -16,7 +16,7 @@ using ChallengeUI::UI_copyfightRewardItem;
 REGISTER_WINDOW(ChallengeCopyInfoView, Layer::Progress);
 REGISTER_WINDOW(ChallengeRewardInfoView, Layer::Consent);
 
-static const GlobalChallengeActivity* modeOf(EMatchType type) {
+static const GlobalChallengeActivity* findTimedMode(EMatchType type) {
     return ActivityProxy::inst().challengeActivityData.GetTimedMode(type);
 }
 
@@ -47,14 +47,14 @@ void ChallengeCopyInfoView::OnHide() {
 
 void ChallengeCopyInfoView::RefreshView() {
     PATCHABLE(ChallengeCopyInfoView::RefreshView);
-    // A friend's invitation to a usual fight changes it, too, and may come to nothing.
+    // The current match type may be that of a normal fight, if a friend has invited the player.
     const EMatchType current = ActivityProxy::inst().challengeActivityData.curMathchType;
-    const GlobalChallengeActivity* mode = modeOf(current);
+    const GlobalChallengeActivity* mode = findTimedMode(current);
     if (!mode) return;
     type = current;
     ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
     m_CurRewardsconfig = EventsConfigManger::Instance().GetConfigByType(static_cast<int>(type));
-    // The first one stands at the lowest mark.
+    // The prize for the first win is at the bottom of the list.
     const int last = static_cast<int>(m_CurRewardsconfig.size()) - 1;
     view.m_rewardsList->show<UI_copyfightRewardItem>(
         last + 1, [this, last](UI_copyfightRewardItem& item, int row) { RewardsItemRender(last - row, item); });
@@ -67,7 +67,7 @@ void ChallengeCopyInfoView::RefreshView() {
     delayTimeContinue = engine::startRoutine(this, PlaySelfGuide());
 }
 
-// After a fight once: the puck climbs, or a mallet breaks.
+// Shows the number of wins. After a fight, the bar grows by the new win, or an animation shows the loss.
 void ChallengeCopyInfoView::ShowWins(const GlobalChallengeActivity& mode) {
     PATCHABLE(ChallengeCopyInfoView::ShowWins, mode);
     ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
@@ -92,7 +92,7 @@ void ChallengeCopyInfoView::ShowNextPrize(const GlobalChallengeActivity& mode) {
     const bool isComing = mode.challengeState == EChallengeState::InChallenge && next < m_CurRewardsconfig.size();
     view.m_nextCon.show(isComing);
     if (!isComing) return;
-    view.m_nextIcon->setUrl(UIHepler::GetItemBigIcon(prizeOf(*m_CurRewardsconfig[next])));
+    view.m_nextIcon->setUrl(UIHepler::GetItemBigIcon(prizeItemId(*m_CurRewardsconfig[next])));
     view.m_nextCount->setText(engine::format("x{0:N0}", m_CurRewardsconfig[next]->number));
 }
 
@@ -100,9 +100,9 @@ void ChallengeCopyInfoView::RewardsItemRender(int index, UI_copyfightRewardItem&
     PATCHABLE(ChallengeCopyInfoView::RewardsItemRender, index, item);
     using State = UI_copyfightRewardItem::GettypeCon;
     const Eventsconfig& prize = *m_CurRewardsconfig.at(static_cast<size_t>(index));
-    const GlobalChallengeActivity* mode = modeOf(type);
+    const GlobalChallengeActivity* mode = findTimedMode(type);
     const int step = index + 1;
-    item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeOf(prize)));
+    item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeItemId(prize)));
     item.m_count->setText(engine::format("x{0:N0}", prize.number));
     item.onClick.set([this, step] { OnRewardClick(step); });
     if (!mode) return;
@@ -111,7 +111,7 @@ void ChallengeCopyInfoView::RewardsItemRender(int index, UI_copyfightRewardItem&
 
 void ChallengeCopyInfoView::OnRewardClick(int step) {
     PATCHABLE(ChallengeCopyInfoView::OnRewardClick, step);
-    const GlobalChallengeActivity* mode = modeOf(type);
+    const GlobalChallengeActivity* mode = findTimedMode(type);
     if (mode && isClaimable(*mode, step)) return ActivityProxy::inst().GlobalChallengeRewardChallenge(type, step);
     const int row = static_cast<int>(m_CurRewardsconfig.size()) - step;
     if (auto* item = mContentPane()->m_rewardsList->row<UI_copyfightRewardItem>(row))
@@ -122,9 +122,9 @@ void ChallengeCopyInfoView::ShowRewardInfo(ui::Widget* originObj, const Eventsco
     PATCHABLE(ChallengeCopyInfoView::ShowRewardInfo, originObj, config, wincount);
     auto* bubble = uiWindowManager::inst().ShowWindow<ChallengeRewardInfoView>();
     if (!bubble) return;
-    bubble->SetRewardInfo(prizeOf(config), config.number, wincount, originObj);
+    bubble->SetRewardInfo(prizeItemId(config), config.number, wincount, originObj);
     ChallengeUI::UI_rewardinfoItem& content = *bubble->mContentPane();
-    const engine::Vec2 at = originObj->localTo(&content, {originObj->width() / 2, originObj->height()});
+    const engine::Vec2 at = originObj->localToWidget(&content, {originObj->width() / 2, originObj->height()});
     const bool isAtEdge = at.x + 200 > content.width();
     const float aside = isAtEdge ? -30 : 50;
     for (ui::Widget* back : {content.m_leftbg, content.m_rightbg})
@@ -132,11 +132,11 @@ void ChallengeCopyInfoView::ShowRewardInfo(ui::Widget* originObj, const Eventsco
     bubble->SetShowType(isAtEdge);
 }
 
-// Points at the prize that waits for the player. The list needs a moment until its rows stand.
+// Opens the bubble of the prize that the player can take. Waits until the list has created its rows.
 engine::Routine ChallengeCopyInfoView::PlaySelfGuide() {
     PATCHABLE_ROUTINE(ChallengeCopyInfoView::PlaySelfGuide);
     co_await engine::Seconds(0.02);
-    const GlobalChallengeActivity* mode = modeOf(type);
+    const GlobalChallengeActivity* mode = findTimedMode(type);
     const int steps = static_cast<int>(m_CurRewardsconfig.size());
     for (int step = steps; mode && step > 0; --step) {
         auto* item = mContentPane()->m_rewardsList->row<UI_copyfightRewardItem>(steps - step);

@@ -6,15 +6,15 @@
 #include "client/config/item_config.h"
 #include "client/config/world_par_config.h"
 
-// In the order of the fields below.
-static constexpr Parameter commonOnes[] = {Parameter{55}, Parameter{56}, Parameter{59}, Parameter{60},
-                                           Parameter{61}, Parameter{62}, Parameter{66}},
-                           finalOnes[] = {Parameter{67}, Parameter{68}, Parameter{71}, Parameter{72},
-                                          Parameter{73}, Parameter{74}, Parameter{78}};
+// The parameters with the limits, in the order of `fields` below.
+static constexpr Parameter commonLimits[] = {Parameter{55}, Parameter{56}, Parameter{59}, Parameter{60},
+                                             Parameter{61}, Parameter{62}, Parameter{66}},
+                           finalLimits[] = {Parameter{67}, Parameter{68}, Parameter{71}, Parameter{72},
+                                            Parameter{73}, Parameter{74}, Parameter{78}};
 
 ChallengeData::ChallengeData(EChallengeType type) {
     if (type == EChallengeType::None) return;
-    const auto& limits = type == EChallengeType::Final ? finalOnes : commonOnes;
+    const auto& limits = type == EChallengeType::Final ? finalLimits : commonLimits;
     zeroChestId = type == EChallengeType::Final ? 19200 : 19100;
     int* const fields[] = {&unlockRank,     &fees,        &limitLoseCount, &limitWinCount,
                            &limitBaseLevel, &limitBaseHP, &limitPower};
@@ -33,12 +33,12 @@ EMatchType matchTypeOf(E_ChallengeOrderType entry) {
     return isMode ? static_cast<EMatchType>(number) : EMatchType::Fight;
 }
 
-OneItem extraOf(const chestConfig* chest) {
+OneItem extraItemIn(const chestConfig* chest) {
     if (!chest || chest->itemList.empty() || chest->itemList_sum.empty()) return {};
     return {chest->itemList[0], chest->itemList_sum[0]};
 }
 
-int prizeOf(const Eventsconfig& row) {
+int prizeItemId(const Eventsconfig& row) {
     constexpr int isChest = 2, firstChest = 10100;
     return row.reward_type == isChest ? firstChest + row.itemID : row.itemID;
 }

@@ -24,22 +24,22 @@ REGISTER_WINDOW(ChallengeCopyModeDesView, Layer::Top);
 static const TextId cantAfford = 91009, otherRunFirst = 100801, modeIsOver = 96002;
 static constexpr Parameter levelInModes{126}, baseHpInModes{127}, powerInModes{131};
 
-static const ChallengeActivityData& state() {
+static const ChallengeActivityData& allChallenges() {
     return ActivityProxy::inst().challengeActivityData;
 }
 
-static void fill(ui::TextField* text, std::string_view name, int value) {
+static void setNumber(ui::TextField* text, std::string_view name, int value) {
     text->setVar(name, Helper::GetMoneyStr(value))->applyVars();
 }
 
-static void fillTerms(ui::TextField* text, int power, int level, int hp) {
+static void showLimits(ui::TextField* text, int power, int level, int hp) {
     text->setVar("power", Helper::GetMoneyStr(power))
         ->setVar("level", std::to_string(level))
         ->setVar("hp", std::to_string(hp))
         ->applyVars();
 }
 
-// ---- The lasting ones
+// ---- Permanent challenges
 
 void ChallengeExplainView::OnInit() {
     PATCHABLE(ChallengeExplainView::OnInit);
@@ -61,19 +61,19 @@ void ChallengeExplainView::Refresh() {
 
 void ChallengeExplainView::SetChallengeType(EChallengeType type) {
     PATCHABLE(ChallengeExplainView::SetChallengeType, type);
-    const ChallengeData* challenge = state().GetChallengeDataByType(type);
+    const ChallengeData* challenge = allChallenges().GetChallengeDataByType(type);
     if (!challenge) return Hide();
-    if (state().currentType == type) {
+    if (allChallenges().currentType == type) {
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, false, false);
         return Hide();
     }
     m_type = type;
     ChallengeUI::UI_ChallengeExplainView& view = *mContentPane();
     view.m_typrCtrl.show(type == EChallengeType::Final);
-    view.m_canEnterCtrl.show(state().currentType == EChallengeType::None && challenge->runsLeft > 0);
+    view.m_canEnterCtrl.show(allChallenges().currentType == EChallengeType::None && challenge->runsLeft > 0);
     view.m_explainTxt->setVar("winCount", std::to_string(challenge->limitWinCount));
-    fill(view.m_explainTxt, "loseCount", challenge->limitLoseCount);
-    fill(view.m_evenTxt, "runs", challenge->runsLeft);
+    setNumber(view.m_explainTxt, "loseCount", challenge->limitLoseCount);
+    setNumber(view.m_evenTxt, "runs", challenge->runsLeft);
     view.m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(challenge->fees));
     ShowRewards(*challenge);
 }
@@ -83,22 +83,22 @@ void ChallengeExplainView::ShowRewards(const ChallengeData& challenge) {
     ChallengeUI::UI_ChallengeExplainView& view = *mContentPane();
     const chestConfig *least = challenge.GetChestCfgByWinCount(0),
                       *most = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
-    fill(view.m_leastWinCount, "winCount", 0);
+    setNumber(view.m_leastWinCount, "winCount", 0);
     view.m_leastGoldCountTxt->setText(Helper::GetMoneyStr(least ? least->gold_min : 0));
     view.m_leastCardCountTxt->setText(Helper::GetMoneyStr(least ? least->sum : 0));
-    fill(view.m_mostWinCount, "winCount", challenge.limitWinCount);
+    setNumber(view.m_mostWinCount, "winCount", challenge.limitWinCount);
     view.m_mostGoldCountTxt->setText(Helper::GetMoneyStr(most ? most->gold_min : 0));
     view.m_mostCardCountTxt->setText(Helper::GetMoneyStr(most ? most->sum : 0));
-    view.m_xyIcon->setUrl(UIHepler::GetItemSmallIcon(extraOf(most).itemId));
-    view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extraOf(most).count));
+    view.m_xyIcon->setUrl(UIHepler::GetItemSmallIcon(extraItemIn(most).itemId));
+    view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extraItemIn(most).count));
 }
 
 void ChallengeExplainView::OnJoinClick() {
     PATCHABLE(ChallengeExplainView::OnJoinClick);
-    if (state().currentType != EChallengeType::None) return FloatTipsController::inst().ShowTips(otherRunFirst);
-    const ChallengeData* challenge = state().GetChallengeDataByType(m_type);
+    if (allChallenges().currentType != EChallengeType::None) return FloatTipsController::inst().ShowTips(otherRunFirst);
+    const ChallengeData* challenge = allChallenges().GetChallengeDataByType(m_type);
     if (!challenge) return;
-    // When none is left for today, the server says so, and takes nothing.
+    // If no run is left for today, send the request anyway: the server refuses it and explains why.
     if (challenge->runsLeft > 0 && gameDataPorx::inst()._data.coin < challenge->fees)
         return FloatTipsController::inst().ShowTips(cantAfford);
     ActivityProxy::inst().StartChallenge(m_type);
@@ -112,16 +112,16 @@ void ChallengeModeDesView::OnInit() {
 
 void ChallengeModeDesView::SetChallengeType(EChallengeType type) {
     PATCHABLE(ChallengeModeDesView::SetChallengeType, type);
-    const ChallengeData* challenge = state().GetChallengeDataByType(type);
+    const ChallengeData* challenge = allChallenges().GetChallengeDataByType(type);
     if (!challenge) return Hide();
     ChallengeUI::UI_ChallengeModeDesView& view = *mContentPane();
-    fill(view.m_rewardCountTxt, "winCount", challenge->limitWinCount);
-    fill(view.m_failTitle, "loseCount", challenge->limitLoseCount);
-    fill(view.m_failCountTxt, "loseCount", challenge->limitLoseCount);
-    fillTerms(view.m_dataCountTxt, challenge->limitPower, challenge->limitBaseLevel, challenge->limitBaseHP);
+    setNumber(view.m_rewardCountTxt, "winCount", challenge->limitWinCount);
+    setNumber(view.m_failTitle, "loseCount", challenge->limitLoseCount);
+    setNumber(view.m_failCountTxt, "loseCount", challenge->limitLoseCount);
+    showLimits(view.m_dataCountTxt, challenge->limitPower, challenge->limitBaseLevel, challenge->limitBaseHP);
 }
 
-// ---- Those that are open for some days
+// ---- Timed modes
 
 void ChallengeCopyExplainView::OnInit() {
     PATCHABLE(ChallengeCopyExplainView::OnInit);
@@ -138,10 +138,10 @@ void ChallengeCopyExplainView::AddListeners() {
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeCopyExplainView::Refresh);
 }
 
-// Its time may end while somebody reads.
+// Redraws the window, or closes it if the mode has ended.
 void ChallengeCopyExplainView::Refresh() {
     PATCHABLE(ChallengeCopyExplainView::Refresh);
-    const GlobalChallengeActivity* mode = state().GetTimedMode(m_type);
+    const GlobalChallengeActivity* mode = allChallenges().GetTimedMode(m_type);
     if (mode && mode->opening == 1) return SetChallengeType(m_type);
     FloatTipsController::inst().ShowTips(modeIsOver);
     Hide();
@@ -150,7 +150,7 @@ void ChallengeCopyExplainView::Refresh() {
 void ChallengeCopyExplainView::SetChallengeType(EMatchType type) {
     PATCHABLE(ChallengeCopyExplainView::SetChallengeType, type);
     m_type = type;
-    const GlobalChallengeActivity* mode = state().GetTimedMode(type);
+    const GlobalChallengeActivity* mode = allChallenges().GetTimedMode(type);
     if (!mode) return Hide();
     if (mode->challengeState == EChallengeState::InChallenge || hasPrize(*mode)) {
         ActivitySys::inst().ShowChallengeInfoView(type, false, false);
@@ -166,8 +166,8 @@ void ChallengeCopyExplainView::SetChallengeType(EMatchType type) {
     view.m_freeCon.show(mode->startCostGem < 1);
     view.m_joinFeeGemCountTxt->setText(Helper::GetMoneyStr(mode->startCostGem));
     view.m_explainTxt->setVar("winCount", std::to_string(mode->winCountLimit));
-    fill(view.m_explainTxt, "loseCount", mode->loseCountLimit);
-    fill(view.m_leastWinCount, "winCount", mode->winCountLimit);
+    setNumber(view.m_explainTxt, "loseCount", mode->loseCountLimit);
+    setNumber(view.m_leastWinCount, "winCount", mode->winCountLimit);
     for (ui::Widget* join : {view.m_joinBtn, view.m_freejoinBtn})
         join->setEnabled(mode->winCount < mode->winCountLimit);
     LoadChestModel();
@@ -176,16 +176,16 @@ void ChallengeCopyExplainView::SetChallengeType(EMatchType type) {
 void ChallengeCopyExplainView::RewardsItemRender(int index, ChallengeUI::UI_copyRewardItem& item) {
     PATCHABLE(ChallengeCopyExplainView::RewardsItemRender, index, item);
     const Eventsconfig& prize = *m_CurRewardsconfig.at(static_cast<size_t>(index));
-    const GlobalChallengeActivity* mode = state().GetTimedMode(m_type);
-    item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeOf(prize)));
+    const GlobalChallengeActivity* mode = allChallenges().GetTimedMode(m_type);
+    item.m_icon->setUrl(UIHepler::GetItemSmallIcon(prizeItemId(prize)));
     item.m_count->setText(Helper::GetMoneyStr(prize.number));
     item.m_overCon.show(mode && std::ranges::count(mode->rewardIdList, index + 1) > 0);
 }
 
-// The prize for the last win, as large as it deserves.
+// Shows the chest for the last win.
 void ChallengeCopyExplainView::LoadChestModel() {
     PATCHABLE(ChallengeCopyExplainView::LoadChestModel);
-    const int chest = m_CurRewardsconfig.empty() ? 0 : prizeOf(*m_CurRewardsconfig.back());
+    const int chest = m_CurRewardsconfig.empty() ? 0 : prizeItemId(*m_CurRewardsconfig.back());
     if (chest != m_shownChest) ChestFigure::Place(mContentPane()->m_chestModel, chest);
     m_shownChest = chest;
 }
@@ -206,11 +206,11 @@ void ChallengeCopyModeDesView::OnInit() {
 void ChallengeCopyModeDesView::SetChallengeType(EMatchType type) {
     PATCHABLE(ChallengeCopyModeDesView::SetChallengeType, type);
     ChallengeUI::UI_CopyChallengeModeDesView& view = *mContentPane();
-    if (const GlobalChallengeActivity* mode = state().GetTimedMode(type)) {
+    if (const GlobalChallengeActivity* mode = allChallenges().GetTimedMode(type)) {
         view.m_typeCon->setSelectedIndex(static_cast<int>(type));
-        fill(view.m_rewardCountTxt, "winCount", mode->winCountLimit);
-        fill(view.m_failTitle, "loseCount", mode->loseCountLimit);
-        fill(view.m_failCountTxt, "loseCount", mode->loseCountLimit);
+        setNumber(view.m_rewardCountTxt, "winCount", mode->winCountLimit);
+        setNumber(view.m_failTitle, "loseCount", mode->loseCountLimit);
+        setNumber(view.m_failCountTxt, "loseCount", mode->loseCountLimit);
     }
-    fillTerms(view.m_dataCountTxt, valueOf(powerInModes), valueOf(levelInModes), valueOf(baseHpInModes));
+    showLimits(view.m_dataCountTxt, valueOf(powerInModes), valueOf(levelInModes), valueOf(baseHpInModes));
 }

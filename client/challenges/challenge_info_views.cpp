@@ -65,7 +65,7 @@ void ChallengeInfoView::RefreshView() {
     ShowRewards(*run);
 }
 
-// After a fight once: the puck climbs, or a mallet breaks.
+// Shows the number of wins. After a fight, the bar grows by the new win, or an animation shows the loss.
 void ChallengeInfoView::ShowWins(const ChallengeData& run) {
     PATCHABLE(ChallengeInfoView::ShowWins, run);
     constexpr int timer = 4001;
@@ -103,7 +103,7 @@ void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
     LoadChestModel(chest ? chest->ID : 0);
 
     const bool isOver = run.challengeState == EChallengeState::EndChallenge;
-    const OneItem extra = extraOf(chest), last = extraOf(run.GetChestCfgByWinCount(run.limitWinCount));
+    const OneItem extra = extraItemIn(chest), last = extraItemIn(run.GetChestCfgByWinCount(run.limitWinCount));
     view.m_resultxyCon.show(isOver && extra.itemId > 0);
     view.m_resultxyIcon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
     view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extra.count));

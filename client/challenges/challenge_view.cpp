@@ -21,25 +21,25 @@ using ChallengeUI::UI_copychallengeItem;
 
 REGISTER_WINDOW(ChallengeView, Layer::Notice);
 
-static const TextId opensAtRank = 96001, modeRests = 96002;
+static const TextId opensAtRank = 96001, modeIsClosed = 96002;
 
 static const ChallengeActivityData& challenges() {
     return ActivityProxy::inst().challengeActivityData;
 }
 
-// Null for the entry of a timed mode.
-static const ChallengeData* lastingOne(E_ChallengeOrderType tent) {
+// Returns null if the entry is a timed mode.
+static const ChallengeData* permanentChallenge(E_ChallengeOrderType tent) {
     using enum E_ChallengeOrderType;
     if (tent != COMMON_CHALLENGE && tent != FINAL_CHALLENGE) return nullptr;
     return challenges().GetChallengeDataByType(tent == FINAL_CHALLENGE ? EChallengeType::Final
                                                                        : EChallengeType::Common);
 }
 
-static bool runs(const ChallengeData& challenge) {
+static bool isRunning(const ChallengeData& challenge) {
     return challenges().currentType == challenge.challengeType;
 }
 static bool isLocked(const ChallengeData& challenge) {
-    return !runs(challenge) && gameDataPorx::inst()._data.rank < challenge.unlockRank;
+    return !isRunning(challenge) && gameDataPorx::inst()._data.rank < challenge.unlockRank;
 }
 
 void ChallengeView::OnInit() {
@@ -50,7 +50,8 @@ void ChallengeView::OnInit() {
     view.m_tipsBtn->onClick.set({this, &ChallengeView::OnTipsBtnClick});
     view.m_closeBtn->onClick.set({this, &ChallengeView::Hide});
     view.m_list->itemProvider = [this](int index) {
-        return lastingOne(m_tents.at(static_cast<size_t>(index))) ? UI_challengeItem::URL : UI_copychallengeItem::URL;
+        return permanentChallenge(m_tents.at(static_cast<size_t>(index))) ? UI_challengeItem::URL
+                                                                          : UI_copychallengeItem::URL;
     };
 }
 
@@ -99,10 +100,10 @@ void ChallengeView::RefreshItem() {
 
 void ChallengeView::ItemRender(int index, ui::Component& tent) {
     PATCHABLE(ChallengeView::ItemRender, index, tent);
-    const E_ChallengeOrderType which = m_tents.at(static_cast<size_t>(index));
-    if (const ChallengeData* challenge = lastingOne(which))
+    const E_ChallengeOrderType entry = m_tents.at(static_cast<size_t>(index));
+    if (const ChallengeData* challenge = permanentChallenge(entry))
         ShowChallenge(*challenge, dynamic_cast<UI_challengeItem&>(tent));
-    else if (const GlobalChallengeActivity* mode = challenges().GetTimedMode(matchTypeOf(which)))
+    else if (const GlobalChallengeActivity* mode = challenges().GetTimedMode(matchTypeOf(entry)))
         ShowTimedMode(*mode, dynamic_cast<UI_copychallengeItem&>(tent));
 }
 
@@ -113,11 +114,13 @@ void ChallengeView::ShowChallenge(const ChallengeData& challenge, UI_challengeIt
     const chestConfig* best = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
     tent.m_cardCountTxt->setText(Helper::GetMoneyStr(best ? best->sum : 0));
     tent.m_goldCountTxt->setText(Helper::GetMoneyStr(best ? best->gold_min : 0));
-    const OneItem extra = extraOf(best);
+    const OneItem extra = extraItemIn(best);
     tent.m_xyicon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
     tent.m_nextxyCountTxt->setText(Helper::GetMoneyStr(extra.count));
 
-    tent.m_statusCtrl.show(runs(challenge) ? Status::running : isLocked(challenge) ? Status::locked : Status::open);
+    tent.m_statusCtrl.show(isRunning(challenge)  ? Status::running
+                           : isLocked(challenge) ? Status::locked
+                                                 : Status::open);
     tent.m_winTimesTxt->setText(std::to_string(challenge.winCount));
     tent.m_failCountCtrl->setSelectedIndex(std::min(challenge.loseCount, tent.m_failCountCtrl->pageCount() - 1));
     tent.m_locakTxt->setVar("rank", std::to_string(challenge.unlockRank))->applyVars();
@@ -139,11 +142,11 @@ void ChallengeView::OnItemClick(int index) {
     PATCHABLE(ChallengeView::OnItemClick, index);
     const E_ChallengeOrderType tent = m_tents.at(static_cast<size_t>(index));
     ActivitySys& activities = ActivitySys::inst();
-    if (const ChallengeData* challenge = lastingOne(tent)) {
+    if (const ChallengeData* challenge = permanentChallenge(tent)) {
         if (isLocked(*challenge)) return FloatTipsController::inst().ShowTips(opensAtRank(challenge->unlockRank));
         return activities.ShowEnterChallengeView(challenge->challengeType);
     }
-    if (!activities.CheckShowChallengeType(tent)) return FloatTipsController::inst().ShowTips(modeRests);
+    if (!activities.CheckShowChallengeType(tent)) return FloatTipsController::inst().ShowTips(modeIsClosed);
     activities.ShowEnterChallengeView(matchTypeOf(tent));
 }
 

@@ -1,4 +1,4 @@
-// Opens the hall of challenges, the way into a run, its progress and its end.
+// Opens the windows of challenges: the list, the start of a run, its progress and its end.
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/battle/board/game_play_controller.h"
@@ -69,7 +69,7 @@ void ActivitySys::ShowChallengeInfoView(EChallengeType type, bool isfightover, b
                  isfightover, isWin);
     isFightOver = isfightover;
     if (isfightover) this->isWin = isWin;
-    // It shows the run that there is, whichever of the two was named.
+    // The window shows the current run, whatever `type` is.
     if (type != EChallengeType::None) uiWindowManager::inst().ShowWindow<ChallengeInfoView>();
     uiWindowManager::inst().HideWindow<GiveUpView>();
 }
@@ -89,43 +89,43 @@ void ActivitySys::ShowChallengeWinView() {
     uiWindowManager::inst().ShowWindow<ChallengeWinView>();
 }
 
-// ---- Replies, which the model has heard already
+// ---- Replies, which the model has already stored
 
-// An answer that took long must not open anything over the next fight.
-static bool looksForAFight() {
+// Returns whether the player is busy with a fight. A late reply must not open a window at that time.
+static bool isFightingOrSearching() {
     return GamePlayController::isInBattle || uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>();
 }
 
-// Whoever is refused may know too little: the answer before may have been lost.
-static void explain(const std::string& refusal) {
+// Shows why a request was refused. Requests the current state, as an earlier reply may have been lost.
+static void showRefusalAndReload(const std::string& refusal) {
     FloatTipsController::inst().ShowRefusal(refusal);
     ActivityProxy::inst().GetActivityChallengeData();
 }
 
 void ActivitySys::ActivityChallengeStartRspd(const GC_Activity_ChallengeStart_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityChallengeStartRspd, reply);
-    if (reply.errorCode != 0) return explain(reply.message);
+    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
     uiWindowManager::inst().HideWindow<ChallengeExplainView>();
-    if (!looksForAFight()) ShowChallengeInfoView(EChallengeType::Common, false, false);
+    if (!isFightingOrSearching()) ShowChallengeInfoView(EChallengeType::Common, false, false);
 }
 
 void ActivitySys::ActivityChallengeReward(const GC_Activity_ChallengeReward_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityChallengeReward, reply);
-    if (reply.errorCode != 0) return explain(reply.message);
+    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
     ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     uiWindowManager::inst().HideWindow<ChallengeInfoView>();
 }
 
 void ActivitySys::GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStart_Rspd& reply) {
     PATCHABLE(ActivitySys::GlobalChallengeStartRspd, reply);
-    if (reply.errorCode != 0) return explain(reply.message);
+    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
     uiWindowManager::inst().HideWindow<ChallengeCopyExplainView>();
-    if (!looksForAFight()) ShowChallengeInfoView(reply.globalChallengeActivity.matchType, false, false);
+    if (!isFightingOrSearching()) ShowChallengeInfoView(reply.globalChallengeActivity.matchType, false, false);
 }
 
 void ActivitySys::GlobalChallengeRewardRspd(const GC_Activity_GlobalChallengeReward_Rspd& reply) {
     PATCHABLE(ActivitySys::GlobalChallengeRewardRspd, reply);
-    if (reply.errorCode != 0) return explain(reply.message);
+    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
     if (reply.chestId > 0)
         ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     else

@@ -1,4 +1,4 @@
-// Tells once that the hall of challenges is open.
+// A dialog that tells the player about the challenges as soon as they are available.
 #include "client/activities/activity_sys.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/world_par_config.h"
@@ -12,7 +12,7 @@
 #include "ui_packages/BattleMainUI/UI_JoinChallengeView.h"
 
 static constexpr Parameter invitesFromCups{12001}, commonFromRank{55};
-static constexpr const char* wantsNoInvitation = "JoinChallenge";
+static constexpr const char* noInvitationKey = "JoinChallenge";
 
 class ChallengeJoinView : public UIWindowBase<BattleMainUI::UI_JoinChallengeView> {
   protected:
@@ -42,7 +42,7 @@ void ChallengeJoinView::GoToHall() {
 
 void ChallengeJoinView::OnHide() {
     PATCHABLE(ChallengeJoinView::OnHide);
-    if (mContentPane()->m_notTipCon.isOn()) engine::Preferences::setInt(wantsNoInvitation, 1);
+    if (mContentPane()->m_notTipCon.isOn()) engine::Preferences::setInt(noInvitationKey, 1);
 }
 
 void BattleMainSys::ListenForChallenges() {
@@ -56,7 +56,7 @@ bool BattleMainSys::CheckChallengeJoin() {
     PATCHABLE(BattleMainSys::CheckChallengeJoin);
     const gameData& player = gameDataPorx::inst()._data;
     return player.cup >= valueOf(invitesFromCups) && player.rank >= valueOf(commonFromRank) && !m_IsShowJoinChallge &&
-           !GamePlayController::isInBattle && engine::Preferences::getInt(wantsNoInvitation) != 1;
+           !GamePlayController::isInBattle && engine::Preferences::getInt(noInvitationKey) != 1;
 }
 
 bool BattleMainSys::OpenJoinChallengeView() {

@@ -9,24 +9,24 @@
 #include "client/core/singleton.h"
 #include "common/tables/column.h"
 
-// One design table: its rows by key, and the MD5 of the text they came from, by which the server knows whether it has a
-// newer one.
+// A design table. `md5` is the hash of the text that it was read from. The table is outdated if the server's hash
+// differs.
 class CsvConfigManagerBase {
   public:
     std::string md5;
 
     virtual ~CsvConfigManagerBase() = default;
-    // Reads the table again: the server's saved copy if there is one, else the built-in one. What can't be read is
-    // logged with file, row and column, and the table stays as it was.
+    // Reads the table again, from the copy that the server sent, or else from the built-in file. If that fails, logs
+    // the error and keeps the current rows.
     void InitCSVConfig();
-    // Replaces the rows by those of a text. Throws std::runtime_error with row and column, and changes nothing then.
+    // Replaces all rows. If the text is invalid, throws std::runtime_error with row and column, and changes nothing.
     virtual void ReadText(const std::string& text) = 0;
-    // Whether a text could be read; the reason if not.
+    // Returns whether the text is valid. If it isn't, `fault` is the reason.
     virtual bool CheckText(const std::string& text, std::string& fault) const = 0;
     virtual const char* TableName() const = 0;
 };
 
-// A table of rows, whatever their class: everything that needn't know it is compiled once.
+// The part of ConfigManager that is the same for every class of rows, so that it is compiled only once.
 class RowTable : public CsvConfigManagerBase {
   public:
     void ReadText(const std::string& text) override;
@@ -40,9 +40,9 @@ class RowTable : public CsvConfigManagerBase {
     };
     explicit RowTable(const RowKind& kind) : m_kind(kind) {}
     const void* find(int key) const;
-    // The new rows, in the order of the file.
+    // Receives the new rows, in the order of the file.
     virtual void take(const std::vector<const void*>& rows) = 0;
-    // Builds further look-ups after the rows have changed.
+    // Runs after the rows have changed. Some tables build further lookups here.
     virtual void Loaded() {}
 
   private:
@@ -56,10 +56,10 @@ class RowTable : public CsvConfigManagerBase {
 
     const RowKind m_kind;
     Rows m_rows;
-    std::vector<std::vector<OwnedRow>> m_old;  // others may hold rows of these
+    std::vector<std::vector<OwnedRow>> m_old;  // rows of earlier versions, because callers may still use them
 };
 
-// Lets scripts read a table by its manager's name: HeroconfigManager:GetConfig(20001).power_base.
+// Lets scripts read a table through its manager, for example HeroconfigManager:GetConfig(20001).power_base.
 template <class Manager, class Row>
 struct ScriptedTable {
     static const Row* get(const Manager& table, int key) { return table.GetConfig(key); }
@@ -69,14 +69,14 @@ struct ScriptedTable {
         all{"GetAllConfig", engine::scriptMethod<&getAll>}, again{"InitCSVConfig", engine::scriptMethod<&readAgain>};
 };
 
-// The table of one row class; `Manager` is the class that derives from this and names the file in CONFIG_NAME.
+// A table with one class of rows. `Manager` is the derived class; its CONFIG_NAME is the name of the file.
 template <class Manager, class Row>
 class ConfigManager : public RowTable {
   public:
     using RowType = Row;
 
     static Manager& Instance() {
-        (void)&ScriptedSingle<Manager>::known;
+        (void)&ScriptedSingle<Manager>::registered;
         (void)&ScriptedTable<Manager, Row>::one;
         (void)&ScriptedTable<Manager, Row>::all;
         (void)&ScriptedTable<Manager, Row>::again;
@@ -88,9 +88,10 @@ class ConfigManager : public RowTable {
         return *instance;
     }
 
-    // Null without such a row. Rows stay valid when the table is read again, with their old values.
+    // Returns null if there is no such row. When the table is read again, old rows stay valid but keep their old
+    // values.
     const Row* GetConfig(int key) const { return static_cast<const Row*>(find(key)); }
-    // In the order of the file.
+    // Returns all rows in the order of the file.
     const std::vector<const Row*>& GetAllConfig() const { return m_all; }
     const char* TableName() const override { return Manager::CONFIG_NAME; }
 

@@ -64,7 +64,7 @@ void CsvConfigProxy::initAllCSVConfig() {
     for (const auto& language : m_languages) language->InitCSVConfig();
 }
 
-// A text table for each language that has none yet; it is still to be read.
+// Adds an empty text table for each new language. The caller has to read it.
 void CsvConfigProxy::AddLanguages() {
     for (const languageconfig* row : languageconfigManager::Instance().GetAllConfig()) {
         const std::string name = row->patch + "_str_mobile";
@@ -105,8 +105,8 @@ void CsvConfigProxy::pingRspd(const GC_Ping_Rspd& reply) {
 void CsvConfigProxy::UpdateConfig(const std::vector<ConfigFile>& list) {
     updateFlieList.clear();
     for (const ConfigFile& file : list) {
-        const CsvConfigManagerBase* known = GetCfgManangerByName(file.fileName);
-        if (!known || known->md5 != file.fileMd5) updateFlieList.push_back(file.fileName);
+        const CsvConfigManagerBase* table = GetCfgManangerByName(file.fileName);
+        if (!table || table->md5 != file.fileMd5) updateFlieList.push_back(file.fileName);
     }
     if (updateFlieList.empty())
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CSV_UPDATE);
@@ -124,14 +124,15 @@ void CsvConfigProxy::UpdateCsvRqst() {
 void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
     if (reply.errorCode != 0) return;
     for (const ConfigFileContent& file : reply.fileContentList) {
-        // A broken table costs only itself: what is loaded stays.
+        // If a table is invalid, skip it and keep its current rows.
         try {
             SaveServerConfig(file.fileName, file.fileContent);
         } catch (const std::exception& error) {
             Log::warning("table " + file.fileName + " from the server was refused: " + error.what());
         }
     }
-    // The app brings an older copy of every other table. Without prices and limits nobody could play.
+    // The world parameters are the only table without a built-in copy. Without their prices and limits nobody can play,
+    // so keep requesting them.
     if (WorldParconfigManager::Instance().GetAllConfig().empty()) return;
     m_tables.stop();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CSV_UPDATE);
@@ -143,14 +144,14 @@ void CsvConfigProxy::SaveServerConfig(const std::string& fileName, const std::st
     if (fileName == "worldpar_mobile") return WorldParconfigManager::Instance().InitConfigByStr(*content);
     if (!engine::Files::isSafeName(fileName)) throw std::runtime_error("no file name");
 
-    CsvConfigManagerBase* known = GetCfgManangerByName(fileName);
+    CsvConfigManagerBase* table = GetCfgManangerByName(fileName);
     std::string fault;
-    if (known && !known->CheckText(*content, fault)) throw std::runtime_error(fault);
-    // On a full disk it holds for this run.
+    if (table && !table->CheckText(*content, fault)) throw std::runtime_error(fault);
+    // If the file can't be written, the new table is used until the game ends.
     FileUtils::saveFileCheckDir(*content, CSVHelper::SavedPath(fileName));
-    if (!known) return;
-    known->ReadText(*content);
-    known->md5 = FileUtils::GetStringMD5(*content);
+    if (!table) return;
+    table->ReadText(*content);
+    table->md5 = FileUtils::GetStringMD5(*content);
     ++m_generation;
     if (fileName == "language_mobile") AddLanguages();
 }

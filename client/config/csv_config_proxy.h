@@ -8,24 +8,25 @@
 
 #include "client/config/config_manager.h"
 #include "client/core/system_registry.h"
-#include "client/net/ask_again.h"
+#include "client/net/repeated_request.h"
 #include "common/messages/tables.h"
 
 struct GC_Ping_Rspd;
 
-// Keeps all design tables by name and brings them up to date: the ping reply lists the server's tables, those that
-// differ are asked for, saved and read anew; then the login may go on.
+// Holds all design tables by name and updates them before the login. The server's reply to the ping lists its tables.
+// The client requests those that differ, saves them and reads them again.
 class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
   public:
     void OnEnter() override { AddListeners(); }
-    void Forget() override {}  // tables are for all players
+    void Forget() override {}  // tables are the same for all players
 
-    // Null for an unknown name.
+    // Returns null if there is no such table.
     CsvConfigManagerBase* GetCfgManangerByName(const std::string& name) const;
     std::vector<std::string> TableNames() const;
     void ReloadCsvFile(const std::string& name);
     void UpdateConfig(const std::vector<ConfigFile>& list);
-    // Grows whenever a table was read anew or added.
+    // Returns a number that increases whenever a table is read again or added. Shows whether a cached lookup is
+    // outdated.
     int generation() const { return m_generation; }
 
   protected:
@@ -43,6 +44,6 @@ class CsvConfigProxy : public Singleton<CsvConfigProxy>, public IModleProx {
     std::map<std::string, CsvConfigManagerBase*> csvDict;
     std::vector<std::shared_ptr<CsvConfigManagerBase>> m_languages;
     std::vector<std::string> updateFlieList;
-    AskAgain m_tables;
+    RepeatedRequest m_tables;
     int m_generation = 0;
 };

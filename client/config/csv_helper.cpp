@@ -37,20 +37,20 @@ std::vector<std::string> CSVHelper::ConvertToArrayData(std::string_view text) {
     if (inner.starts_with(';')) throw std::runtime_error("Fomat error at Index : 0");
 
     std::vector<std::string> elements;
-    size_t place = 0;
-    while (place < inner.size()) {
-        const size_t group = inner.find('{', place), end = inner.find(';', place);
+    size_t position = 0;
+    while (position < inner.size()) {
+        const size_t group = inner.find('{', position), end = inner.find(';', position);
         if (group == std::string_view::npos) {
-            // After the last group every piece counts, empty ones too.
-            elements.emplace_back(inner.substr(place, end == std::string_view::npos ? end : end - place));
+            // After the last group in braces, empty elements count, too.
+            elements.emplace_back(inner.substr(position, end == std::string_view::npos ? end : end - position));
             if (end == std::string_view::npos) break;
-            place = end + 1;
-            if (place == inner.size()) elements.emplace_back();
+            position = end + 1;
+            if (position == inner.size()) elements.emplace_back();
             continue;
         }
         if (end < group) {
-            if (end > place) elements.emplace_back(inner.substr(place, end - place));
-            place = end + 1;
+            if (end > position) elements.emplace_back(inner.substr(position, end - position));
+            position = end + 1;
             continue;
         }
         size_t last = group;
@@ -58,16 +58,16 @@ std::vector<std::string> CSVHelper::ConvertToArrayData(std::string_view text) {
             if (inner[last] == '{') ++depth;
             if (inner[last] == '}' && --depth == 0) break;
         }
-        if (group != place || last == inner.size())
+        if (group != position || last == inner.size())
             throw std::runtime_error("Fomat error at Index : " + std::string(inner));
-        elements.emplace_back(inner.substr(place, last - place + 1));
-        place = last + 2;
+        elements.emplace_back(inner.substr(position, last - position + 1));
+        position = last + 2;
     }
     return elements;
 }
 
 template <class Number>
-static std::vector<Number> convert(const std::vector<std::string>& elements, const char* refusal) {
+static std::vector<Number> convertElements(const std::vector<std::string>& elements, const char* refusal) {
     std::vector<Number> numbers;
     for (size_t i = 0; i < elements.size(); ++i) {
         std::string_view text = elements[i];
@@ -88,16 +88,16 @@ constexpr const char* noFloat = "Index of {0} can't convert to float, and data i
 constexpr const char* noDouble = "Index of {0} can't convert to double , and data is {1}";
 
 std::vector<int> CSVHelper::ArrayDataConvertToInt(const std::vector<std::string>& elements) {
-    return convert<int>(elements, noInteger);
+    return convertElements<int>(elements, noInteger);
 }
 std::vector<uint32_t> CSVHelper::ArrayDataConvertToUint(const std::vector<std::string>& elements) {
-    return convert<uint32_t>(elements, noInteger);
+    return convertElements<uint32_t>(elements, noInteger);
 }
 std::vector<float> CSVHelper::ArrayDataConvertToFloat(const std::vector<std::string>& elements) {
-    return convert<float>(elements, noFloat);
+    return convertElements<float>(elements, noFloat);
 }
 std::vector<double> CSVHelper::ArrayDataConvertToDouble(const std::vector<std::string>& elements) {
-    return convert<double>(elements, noDouble);
+    return convertElements<double>(elements, noDouble);
 }
 engine::Vec2 CSVHelper::ArrayDataConvertToVector2(const std::vector<std::string>& elements) {
     const std::vector<float> parts = ArrayDataConvertToFloat(elements);
@@ -112,19 +112,19 @@ std::optional<std::string> CSVHelper::SavedText(const std::string& table) {
     return LOCAL_MARK || !Files::isSafeName(table) ? std::nullopt : FileUtils::loadTxtFile(SavedPath(table));
 }
 
-static CSVHelper::Table tableOf(const std::string& text, bool hasSecondNotes) {
+static CSVHelper::Table parseTable(const std::string& text, bool hasSecondNotes) {
     return {CSVHelper::ReadConfigFromStr(text, hasSecondNotes), FileUtils::GetStringMD5(text)};
 }
 
 CSVHelper::Table CSVHelper::ReadConfigFromCSV(const std::string& fileName, bool hasSecondNotes, bool isReadOld) {
     const auto saved = isReadOld ? std::nullopt : SavedText(fileName);
-    return saved ? tableOf(*saved, hasSecondNotes) : ReadConfigFromCSVOld(fileName, hasSecondNotes);
+    return saved ? parseTable(*saved, hasSecondNotes) : ReadConfigFromCSVOld(fileName, hasSecondNotes);
 }
 
 CSVHelper::Table CSVHelper::ReadConfigFromCSVOld(const std::string& fileName, bool hasSecondNotes) {
     const auto text = Files::isSafeName(fileName) ? engine::loadTextAsset("Config/" + fileName) : std::nullopt;
     if (!text) throw std::runtime_error("there is no built-in table : " + fileName + "not found!!");
-    return tableOf(*text, hasSecondNotes);
+    return parseTable(*text, hasSecondNotes);
 }
 
 engine::Json CSVHelper::ReadConfigFromStr(const std::string& content, bool hasSecondNotes) {
@@ -144,14 +144,14 @@ engine::Json CSVHelper::ReadConfigFromStr(const std::string& content, bool hasSe
 }
 
 template <>
-struct engine::ScriptConvert<CSVHelper::Table> {
+struct engine::ScriptConverter<CSVHelper::Table> {
     static void push(lua_State* state, const CSVHelper::Table& table) {
-        ScriptConvert<Json>::push(state, table.rows);
+        ScriptConverter<Json>::push(state, table.rows);
         ScriptStack::pushText(state, table.md5);
         ScriptStack::setField(state, "md5");
     }
-    static CSVHelper::Table* take(lua_State* state, int index, ScriptKeep&) {
-        ScriptStack::refuse(state, index, "table's name");
+    static CSVHelper::Table* read(lua_State* state, int index, ScriptTemporaries&) {
+        ScriptStack::throwTypeError(state, index, "table's name");
     }
 };
 
@@ -163,8 +163,9 @@ OFFER_AS("CSVHelper::ReadConfigFromCSVOld", [](const std::string& fileName, std:
     return CSVHelper::ReadConfigFromCSVOld(fileName, hasSecondNotes.value_or(true));
 });
 OFFER_AS("CSVHelper::ReadConfigFromStr", [](const std::string& content) {
-    constexpr size_t most = 1 << 20;  // ten times the largest table; its rows take a hundred times as much
-    if (content.size() > most) throw std::length_error("this is too long for a table");
+    constexpr size_t maxLength =
+        1 << 20;  // ten times the largest table; in memory, the rows need a hundred times as much
+    if (content.size() > maxLength) throw std::length_error("this is too long for a table");
     return CSVHelper::ReadConfigFromStr(content);
 });
 OFFER_VALUE_AS("CSVHelper::ConfigPath", [] { return "Config/"; });

@@ -18,7 +18,7 @@ std::string languageconfigManager::GetLanguageCfgNameById(int id) const {
 }
 
 SystemLanguageConfigManager& SystemLanguageConfigManager::Instance() {
-    (void)&ScriptedSingle<SystemLanguageConfigManager>::known;
+    (void)&ScriptedSingle<SystemLanguageConfigManager>::registered;
     static SystemLanguageConfigManager* instance = nullptr;
     if (!instance) {
         instance = new SystemLanguageConfigManager;
@@ -86,7 +86,7 @@ OFFER(SystemLanguageConfigManager::GetCurrLanguageId);
 OFFER(SystemLanguageConfigManager::GetLanguagePath);
 OFFER(SystemLanguageConfigManager::ChangeLanguage);
 
-// Both rows have it.
+// Scripts can call it on rows of both classes.
 static std::vector<std::string> stringToList(std::string_view text) {
     return Helper::StrToStrArray(text, ':');
 }

@@ -1,4 +1,4 @@
-// Look-ups of the design tables that go beyond a row by its key.
+// Searches in the design tables by other columns than the key.
 
 #include <algorithm>
 
@@ -135,7 +135,7 @@ const GuideConfig* GuideconfigManager::GetConfigByGroup(int group, int step) con
     return nullptr;
 }
 
-// The tables number the timed modes from 1, match types from 3.
+// Match types 3 to 5 are timed modes. The tables of events number these modes from 1 to 3.
 static bool isTimedMode(int matchType) {
     return matchType >= 3 && matchType <= 5;
 }
@@ -165,7 +165,7 @@ std::string EventsBannerConfigManager::GetModeNameByType(int matchType) const {
     return row ? StrConfigManager::Translate(row->name) : "";
 }
 
-static std::string withoutGaps(std::string_view text) {
+static std::string removeGaps(std::string_view text) {
     constexpr std::string_view wideBlank = "\u3000";
     std::string clean;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -178,7 +178,7 @@ static std::string withoutGaps(std::string_view text) {
     return clean;
 }
 
-static size_t characters(std::string_view text) {
+static size_t countCharacters(std::string_view text) {
     return static_cast<size_t>(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
 }
 
@@ -187,11 +187,11 @@ bool ForbiddenConfigManager::GetSensitiveContent(std::string_view text) const {
 }
 
 std::string ForbiddenConfigManager::GetGuildSensitiveContent(std::string_view text) const {
-    std::string clean = withoutGaps(text);
+    std::string clean = removeGaps(text);
     for (const Forbiddenconfig* row : GetAllConfig()) {
         const std::string& word = row->ForbidenWords;
         if (word.empty() || clean.find(word) == std::string::npos) continue;
-        const std::string mask(characters(word), '*');
+        const std::string mask(countCharacters(word), '*');
         for (size_t at = 0; (at = clean.find(word, at)) != std::string::npos; at += mask.size())
             clean.replace(at, word.size(), mask);
         return clean;

@@ -2,13 +2,13 @@
 
 #include "client/config/string_config.h"
 
-static std::set<int>& known() {
+static std::set<int>& knownIds() {
     static std::set<int> ids;
     return ids;
 }
 
 TextId::TextId(int id) : m_id(id) {
-    known().insert(id);
+    knownIds().insert(id);
 }
 
 TextId::operator std::string() const {
@@ -16,5 +16,5 @@ TextId::operator std::string() const {
 }
 
 const std::set<int>& TextId::all() {
-    return known();
+    return knownIds();
 }

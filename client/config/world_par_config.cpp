@@ -7,7 +7,7 @@
 #include "client/core/logger.h"
 
 WorldParconfigManager& WorldParconfigManager::Instance() {
-    (void)&ScriptedSingle<WorldParconfigManager>::known;
+    (void)&ScriptedSingle<WorldParconfigManager>::registered;
     static WorldParconfigManager* instance = new WorldParconfigManager;
     return *instance;
 }
@@ -31,7 +31,7 @@ std::vector<const WorldParconfig*> WorldParconfigManager::GetAllConfig() const {
 }
 
 void WorldParconfigManager::InitConfigByStr(const std::string& text) {
-    // A column that is missing leaves its default, and every price would be 0.
+    // If the column of values is missing, all prices would be 0.
     if (text.substr(0, text.find('\n')).find("val(") == std::string::npos) throw std::runtime_error("no values");
     std::vector<std::unique_ptr<WorldParconfig>> rows;
     readRows(text, WorldParconfig::columns(),

@@ -14,7 +14,8 @@ struct WorldParconfig {
     COLUMNS(WorldParconfig, COLUMN("id(k:u)", ID), COLUMN("val(v:u)", val), COLUMN("desc(v:s)", desc))
 };
 
-// The game's tuning numbers. They come from the server at every login and are never stored; before that all are 0.
+// The world parameters: prices, limits and other numbers of the game. The server sends them at each login, and they are
+// never stored. Before the first login, all are 0.
 class WorldParconfigManager {
   public:
     static WorldParconfigManager& Instance();
@@ -22,18 +23,18 @@ class WorldParconfigManager {
     int GetValue(int id) const;
     const WorldParconfig* GetConfig(int id) const;
     std::vector<const WorldParconfig*> GetAllConfig() const;
-    // Replaces all by those of a table text, each row in its place, since others may hold it; throws
-    // std::runtime_error, and changes nothing, when it can't be read.
+    // Replaces all values by those of a table text. Existing rows keep their addresses, because callers may still use
+    // them. If the text is invalid, throws std::runtime_error and changes nothing.
     void InitConfigByStr(const std::string& text);
     void UpdateWorldValue(const std::vector<WorldParItem>& items);
 
   private:
     using Rows = std::unordered_map<int, WorldParconfig>;
     Rows cfgList;
-    std::vector<Rows::node_type> m_old;  // rows that a later table left out
+    std::vector<Rows::node_type> m_old;  // rows that aren't in the latest table
 };
 
-// What a named one is now.
-inline int valueOf(Parameter which) {
-    return WorldParconfigManager::Instance().GetValue(static_cast<int>(which));
+// Returns the current value of a parameter.
+inline int valueOf(Parameter parameter) {
+    return WorldParconfigManager::Instance().GetValue(static_cast<int>(parameter));
 }

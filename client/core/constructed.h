@@ -2,16 +2,16 @@
 
 #include "client/core/singleton.h"
 
-// A patchable class that is made while scripts run already says so, and a script can take part under the class's own
-// name: patch('HeroBase', 'HeroBase', function(hero) ... end). All windows do.
+// Lets scripts run a function when an object is created: patch('HeroBase', 'HeroBase', function(hero) ... end). The
+// class must be patchable and call constructed(this) in its constructor, as all windows do.
 template <class T>
 struct Constructor {
-    static void nothing(T&) {}  // to call it later has no sense
+    static void doNothing(T&) {}
     static const char* name() {
         static const auto& whole = *new std::string(className(typeid(T)) + "::" + className(typeid(T)));
         return whole.c_str();
     }
-    static inline PatchSlot<T, void> slot{name(), engine::scriptMethod<&nothing>};
+    static inline PatchSlot<T, void> slot{name(), engine::scriptMethod<&doNothing>};
 };
 template <class T>
 T* constructed(T* made) {

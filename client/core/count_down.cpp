@@ -14,7 +14,7 @@
 void CountDown::AddCountDown(ui::TextField* field, int time, CallBack callBack) {
     std::erase(RemoveList, field);
     if (textDic.contains(field)) return SetCountDown(field, time, std::move(callBack));
-    engine::guarded("countdown", [&] { callBack(field, static_cast<int>(time - TimeUtils::ServerTime())); });
+    engine::tryOrLog("countdown", [&] { callBack(field, static_cast<int>(time - TimeUtils::ServerTime())); });
     textDic[field] = {field, time, std::move(callBack)};
 }
 
@@ -35,7 +35,7 @@ void CountDown::StartCountDown() {
 }
 
 void CountDown::tick() {
-    // A copy: callbacks may add fields.
+    // Use a copy, because callbacks may add fields.
     const std::map<ui::TextField*, countDownPar> now = textDic;
     for (const auto& [field, entry] : now) {
         if (!entry.field) {
@@ -43,11 +43,11 @@ void CountDown::tick() {
             continue;
         }
         const int left = static_cast<int>(entry.time - TimeUtils::ServerTime());
-        engine::guarded("countdown", [&] { entry.callBack(field, left); });
+        engine::tryOrLog("countdown", [&] { entry.callBack(field, left); });
     }
     for (ui::TextField* field : RemoveList) textDic.erase(field);
     RemoveList.clear();
-    dispose = engine::after(1, [this] { tick(); });
+    dispose = engine::runAfter(1, [this] { tick(); });
 }
 
 void CountDown::StopCountDown() {
@@ -56,8 +56,8 @@ void CountDown::StopCountDown() {
 }
 
 TimeCoolDown* TimeCoolDown::Begin(engine::Node* go, float leftTime) {
-    TimeCoolDown* one = go->get<TimeCoolDown>();
-    if (!one) one = go->add<TimeCoolDown>();
+    TimeCoolDown* one = go->getBehaviour<TimeCoolDown>();
+    if (!one) one = go->addBehaviour<TimeCoolDown>();
     one->SetFinishTime(leftTime);
     return one;
 }
@@ -68,13 +68,13 @@ TimeCoolDown* TimeCoolDown::Begin(engine::Node* go, ui::TextField* label, float 
     return one;
 }
 
-static std::map<ui::TextField*, engine::Ref<engine::Node>>& pool() {
+static std::map<ui::TextField*, engine::Ref<engine::Node>>& cooldownPool() {
     static std::map<ui::TextField*, engine::Ref<engine::Node>> objects;
     return objects;
 }
 
-static engine::Node* pooled(ui::TextField* label) {
-    auto& objects = pool();
+static engine::Node* takeFromPool(ui::TextField* label) {
+    auto& objects = cooldownPool();
     std::erase_if(objects, [](const auto& entry) { return !entry.second; });
     auto found = objects.find(label);
     if (found == objects.end())
@@ -88,7 +88,7 @@ static engine::Node* pooled(ui::TextField* label) {
 }
 
 TimeCoolDown* TimeCoolDown::Begin(ui::TextField* label, float leftTime) {
-    return Begin(pooled(label), label, leftTime);
+    return Begin(takeFromPool(label), label, leftTime);
 }
 
 void TimeCoolDown::Stop(bool destoryOnLoad) {
@@ -97,9 +97,9 @@ void TimeCoolDown::Stop(bool destoryOnLoad) {
 }
 
 void TimeCoolDown::ClearTCDPool() {
-    std::erase_if(pool(), [](const auto& entry) {
+    std::erase_if(cooldownPool(), [](const auto& entry) {
         if (!entry.second) return true;
-        const TimeCoolDown* one = entry.second->template get<TimeCoolDown>();
+        const TimeCoolDown* one = entry.second->template getBehaviour<TimeCoolDown>();
         if (one && one->m_destoryOnLoad) return false;
         entry.second->destroy();
         return true;
@@ -173,13 +173,13 @@ void TimeCoolDown::update() {
     if (OnUpdateTime) OnUpdateTime(static_cast<float>(m_countTimeSpan.milliseconds) / 1000);
 }
 
-static std::array<int, TimeCoolDown::NUM + 1> deadlines{};
+static std::array<int, TimeCoolDown::NUM + 1> blockedUntil{};
 
 bool TimeCoolDown::checkTimeSpan(ETimeSpanCheckType type, int span) {
     const int now = GameInfo::GetNowTimeSpan();
-    int& deadline = deadlines.at(type);
+    int& deadline = blockedUntil.at(type);
     if (deadline != 0 && now < deadline) return false;
-    // The pass that ends a span starts none; the next one does.
+    // The first call after a time span doesn't start another one.
     deadline = deadline == 0 ? now + span : 0;
     return true;
 }
@@ -189,12 +189,12 @@ bool TimeCoolDown::checkTimeSpanExceeded(ETimeSpanCheckType type, int defaultTim
 }
 
 void TimeCoolDown::cancelCheckTimeSpan(ETimeSpanCheckType type) {
-    deadlines.at(type) = 0;
+    blockedUntil.at(type) = 0;
 }
 
 TimeCounter* TimeCounter::Begin(engine::Node* go, ui::TextField* label) {
-    TimeCounter* one = go->get<TimeCounter>();
-    if (!one) one = go->add<TimeCounter>();
+    TimeCounter* one = go->getBehaviour<TimeCounter>();
+    if (!one) one = go->addBehaviour<TimeCounter>();
     one->ResetStarTime();
     one->setEnabled(true);
     if (label) one->mlabel = label;
@@ -228,7 +228,6 @@ OFFER(CountDown::RemoveCountDown);
 OFFER(CountDown::StartCountDown);
 OFFER(CountDown::StopCountDown);
 
-// For a text field, or on a scene object.
 OFFER_AS("TimeCoolDown::Begin", [](engine::Object& on, float leftTime) {
     if (auto* go = dynamic_cast<engine::Node*>(&on)) return TimeCoolDown::Begin(go, leftTime);
     if (auto* label = dynamic_cast<ui::TextField*>(&on)) return TimeCoolDown::Begin(label, leftTime);

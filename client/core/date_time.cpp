@@ -16,7 +16,7 @@ DateTime DateTime::Of(int year, int month, int day, int hour, int minute, int se
     return {(((days * 24 + hour) * 60 + minute) * 60 + second) * 1000};
 }
 
-static DateTime local(int64_t utcMilliseconds) {
+static DateTime toLocalTime(int64_t utcMilliseconds) {
     const std::tm t = engine::Clock::localTime(utcMilliseconds);
     DateTime result = DateTime::Of(t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec);
     result.milliseconds += (utcMilliseconds % 1000 + 1000) % 1000;
@@ -24,7 +24,7 @@ static DateTime local(int64_t utcMilliseconds) {
 }
 
 DateTime DateTime::Now() {
-    return local(engine::Clock::utcMilliseconds());
+    return toLocalTime(engine::Clock::utcMilliseconds());
 }
 
 DateTime DateTime::Today() {
@@ -33,7 +33,7 @@ DateTime DateTime::Today() {
 }
 
 DateTime DateTime::FromUnix(int64_t seconds) {
-    return local(seconds * 1000);
+    return toLocalTime(seconds * 1000);
 }
 
 void DateTime::parts(int& year, int& month, int& day, int& hour, int& minute, int& second) const {

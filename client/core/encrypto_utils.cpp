@@ -19,8 +19,8 @@ std::string_view EncryptoUtils::des_key_iv() {
     return start;
 }
 
-static std::optional<std::string> cipher(std::string_view bytes, bool encipher) {
-    // Three times the same key makes simple DES out of its triple form, which libraries still have.
+static std::optional<std::string> runCipher(std::string_view bytes, bool encipher) {
+    // Triple DES with three equal keys is the same as simple DES, which libraries no longer have.
     std::string key;
     for (int i = 0; i < 3; ++i) key += EncryptoUtils::des_key_key();
     const auto raw = [](std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); };
@@ -38,11 +38,11 @@ static std::optional<std::string> cipher(std::string_view bytes, bool encipher) 
 }
 
 std::string EncryptoUtils::encryptoStream(std::string_view bytes) {
-    return cipher(bytes, true).value();
+    return runCipher(bytes, true).value();
 }
 
 std::optional<std::string> EncryptoUtils::decryptoStream(std::string_view bytes) {
-    std::optional<std::string> text = bytes.empty() ? std::nullopt : cipher(bytes, false);
+    std::optional<std::string> text = bytes.empty() ? std::nullopt : runCipher(bytes, false);
     if (!text) engine::Log::error("the data can't be deciphered");
     return text;
 }

@@ -7,14 +7,14 @@
 
 using engine::ScriptValue;
 
-// Scripts see the reply with the fields of its own class, whichever that is.
+// Passes a reply to a script, with all fields of its own class.
 static void pushReply(lua_State* state, const void* value) {
     const auto& reply = *static_cast<const HttpMsgRspdBase*>(value);
     static std::map<int, engine::ScriptClass> classes;
     auto known = classes.find(reply.GetCMD());
     if (known == classes.end()) {
         const auto same = [](const void* object) { return object; };
-        const engine::Announcement* announced = engine::Announcement::find(reply.GetCMD());
+        const engine::MessageType* announced = engine::MessageType::find(reply.GetCMD());
         const engine::ScriptClass kind{typeid(reply),
                                        {announced ? announced->type : nullptr, same},
                                        {&HttpMsgRspdBase::recordType, same},
@@ -22,9 +22,9 @@ static void pushReply(lua_State* state, const void* value) {
                                        false};
         known = classes.emplace(reply.GetCMD(), kind).first;
     }
-    engine::ScriptStack::pushThing(state, known->second, value);
+    engine::ScriptStack::pushPlainObject(state, known->second, value);
 }
-static constexpr engine::ScriptType anyReply{&pushReply, nullptr, nullptr};
+static constexpr engine::ScriptType replyType{&pushReply, nullptr, nullptr};
 
 void EventCtrl::ServerRspd(const HttpMsgRspdBase& data) {
     TimeUtils::SetServerTime(data.serverTime());
@@ -33,7 +33,7 @@ void EventCtrl::ServerRspd(const HttpMsgRspdBase& data) {
         const engine::Event<const HttpMsgRspdBase&> snapshot = known->event;
         snapshot.raise(data);
     }
-    const ScriptValue::Argument reply{&anyReply, &data};
+    const ScriptValue::Argument reply{&replyType, &data};
     callScripts(key, {&reply, 1});
 }
 
@@ -71,40 +71,41 @@ void EventCtrl::Cleanup() {
     m_scripts.clear();
 }
 
-void EventCtrl::refuse(std::string_view key) {
+void EventCtrl::throwWrongArguments(std::string_view key) {
     throw std::invalid_argument("event \"" + std::string(key) + "\" has listeners with other arguments");
 }
 
-// Listeners of numbered events are found again by the script's function; those of one number all take texts, or tables.
+// A script function that listens to a numbered event. All of them are stored, so that a script can remove them by the
+// function. All listeners of one number must take texts, or all must take tables.
 template <class T>
 struct NumberedListener : engine::Object {
     NumberedListener(int key, ScriptValue function) : key(key), function(std::move(function)) {}
-    void hear(const T& value) {
+    void receive(const T& value) {
         const ScriptValue::Argument argument{&engine::scriptType<T>, &value};
         engine::callScript(function, &argument, 1);
     }
     const int key;
     const ScriptValue function;
 
-    // Never freed: listeners may outlive everything else that is static.
+    // Never freed, because listeners may still exist when static objects are destroyed.
     static inline auto& all = *new std::vector<NumberedListener*>;
     static void add(EventCtrl& bus, int key, const ScriptValue& function) {
         auto* listener = new NumberedListener(key, function);
         all.push_back(listener);
-        bus.AddEventListener(key, listener, &NumberedListener::hear);
+        bus.AddEventListener(key, listener, &NumberedListener::receive);
     }
     static void remove(EventCtrl& bus, int key, const ScriptValue& function) {
         const auto found = std::ranges::find_if(
             all, [&](const NumberedListener* one) { return one->key == key && one->function.isSame(function); });
         if (found == all.end()) return;
-        bus.RemoveEventListener(key, *found, &NumberedListener::hear);
+        bus.RemoveEventListener(key, *found, &NumberedListener::receive);
         (*found)->destroy();
         all.erase(found);
     }
 };
 
-static std::string keyOf(const ScriptValue& event) {
-    const auto command = event.maybe<int>();
+static std::string eventKey(const ScriptValue& event) {
+    const auto command = event.asOptional<int>();
     return command ? EventCtrl::ReplyKey(*command) : event.as<std::string>();
 }
 
@@ -112,8 +113,8 @@ void EventCtrl::TriggerByScript(const ScriptValue& event, std::span<const Script
     const auto raise = [&](const auto& all, const auto& key) {
         if (const auto known = all.find(key); known != all.end()) known->second->raise(values);
     };
-    if (const auto command = event.maybe<int>()) {
-        if (values.size() == 1 && !values[0].maybe<double>() && values[0].maybe<std::string>())
+    if (const auto command = event.asOptional<int>()) {
+        if (values.size() == 1 && !values[0].asOptional<double>() && values[0].asOptional<std::string>())
             TriggerEvent(*command, values[0].as<std::string>());
         else
             raise(IntTheRouter, *command);
@@ -122,7 +123,7 @@ void EventCtrl::TriggerByScript(const ScriptValue& event, std::span<const Script
     }
     std::vector<ScriptValue::Argument> arguments;
     for (const ScriptValue& value : values) arguments.push_back({&engine::scriptType<ScriptValue>, &value});
-    callScripts(keyOf(event), arguments);
+    callScripts(eventKey(event), arguments);
 }
 
 OFFER_METHOD("EventCtrl::AddMsgEventListener", &NumberedListener<std::string>::add);
@@ -130,13 +131,13 @@ OFFER_METHOD("EventCtrl::RemoveMsgEventListener", &NumberedListener<std::string>
 OFFER_METHOD("EventCtrl::AddTableEventListener", &NumberedListener<ScriptValue>::add);
 OFFER_METHOD("EventCtrl::RemoveTableEventListenerLua", &NumberedListener<ScriptValue>::remove);
 static void addListener(EventCtrl& bus, const ScriptValue& event, const ScriptValue& function) {
-    bus.AddScriptListener(keyOf(event), function);
+    bus.AddScriptListener(eventKey(event), function);
 }
 OFFER_METHOD("EventCtrl::AddEventListener", &addListener);
 OFFER_METHOD("EventCtrl::OnListenerAdding", &addListener);
 OFFER_METHOD("EventCtrl::RemoveEventListener",
              [](EventCtrl& bus, const ScriptValue& event, const ScriptValue& function) {
-                 bus.RemoveScriptListener(keyOf(event), function);
+                 bus.RemoveScriptListener(eventKey(event), function);
              });
 
 static void trigger(EventCtrl& bus, const ScriptValue& event, const ScriptValue& first, const ScriptValue& second,
@@ -148,7 +149,7 @@ static void trigger(EventCtrl& bus, const ScriptValue& event, const ScriptValue&
 }
 OFFER_METHOD("EventCtrl::TriggerEvent", &trigger);
 
-// All that hear an event, to be called.
+// Raises an event when a script calls it like a function.
 struct EventDelegate {
     ScriptValue event;
     void operator()() const { trigger(EventCtrl::inst(), event, {}, {}, {}, {}); }
@@ -157,10 +158,10 @@ OFFER_METHOD("EventDelegate::Invoke",
              [](const EventDelegate& all, const ScriptValue& first, const ScriptValue& second, const ScriptValue& third,
                 const ScriptValue& fourth) { trigger(EventCtrl::inst(), all.event, first, second, third, fourth); });
 OFFER_METHOD("EventCtrl::GetEventDelegate", [](EventCtrl& bus, const ScriptValue& event) {
-    return bus.ContainsEvent(keyOf(event)) ? std::make_shared<EventDelegate>(EventDelegate{event}) : nullptr;
+    return bus.ContainsEvent(eventKey(event)) ? std::make_shared<EventDelegate>(EventDelegate{event}) : nullptr;
 });
 OFFER_METHOD("EventCtrl::ContainsEvent", [](EventCtrl& bus, const ScriptValue& event) {
-    const auto command = event.maybe<int>();
+    const auto command = event.asOptional<int>();
     return command ? bus.ContainsEvent(*command) : bus.ContainsEvent(event.as<std::string>());
 });
 OFFER(EventCtrl::Cleanup);

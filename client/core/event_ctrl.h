@@ -16,8 +16,8 @@
 
 class HttpMsgRspdBase;
 
-// A named event and what it tells. Raising it with other arguments doesn't compile, nor does a listener that takes
-// others.
+// A named event with the types of its arguments. Raising it with other arguments doesn't compile, and neither does a
+// listener that takes others.
 template <class... Args>
 struct GameEvent {
     std::string_view name;
@@ -28,18 +28,18 @@ inline constexpr bool isGameEvent = false;
 template <class... Args>
 inline constexpr bool isGameEvent<GameEvent<Args...>> = true;
 
-// The one event bus of the client. Features announce changes by named events; every decoded server reply arrives under
-// its command. Listeners are methods; they run in the order of adding, on the list as it stood when the raise began.
-// They are added and ended through a Listening, see listening.h:
+// The client's event bus. Features raise named events when something changes, and every reply of the server is raised
+// under its command. Listeners are methods and run in the order in which they were added. Add them with a Listening
+// (listening.h), which also removes them:
 //
 //     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
 //
-// Scripts and the native side raise events by their texts; listeners of such a text all take the same arguments, others
-// are refused with std::invalid_argument. What a listener throws ends the raise and reaches the raiser. Scripts hear
-// any event, after the others.
+// Scripts and the native side raise events by their texts. All listeners of one text must take the same arguments, or
+// std::invalid_argument is thrown. If a listener throws, the remaining ones don't run, and the code that raised the
+// event gets the exception. Listeners of scripts run last.
 class EventCtrl : public Singleton<EventCtrl> {
   public:
-    // Texts and records travel by reference, numbers by value.
+    // Texts and records are passed by reference, numbers by value.
     template <class T>
     using Arg = std::conditional_t<std::is_scalar_v<std::decay_t<T>>, std::decay_t<T>, const std::decay_t<T>&>;
     template <class... Args>
@@ -52,22 +52,22 @@ class EventCtrl : public Singleton<EventCtrl> {
     template <class... Args, class T, class C, class R, class... P>
     void RemoveEventListener(const GameEvent<Args...>& event, T* target, R (C::*method)(P...)) {
         if (auto* known = list<Args...>(event.name, false)) known->event.remove(Handler<Args...>(target, method));
-        drop(event.name);
+        eraseIfEmpty(event.name);
     }
     template <class... Args>
     void TriggerEvent(const GameEvent<Args...>& event, const std::type_identity_t<Args>&... args) {
         raise<Args...>(event.name, args...);
     }
 
-    // The same, but what one listener throws costs no other one.
+    // Like TriggerEvent(), but if a listener throws, the others still run.
     template <class... Args>
     void TriggerEach(const GameEvent<Args...>& event, const std::type_identity_t<Args>&... args) {
         if (const auto* known = list<Args...>(event.name, false)) {
             const engine::Event<Arg<Args>...> snapshot = known->event;
-            snapshot.each(
-                [&](const Handler<Args...>& listener) { engine::guarded(event.name, [&] { listener(args...); }); });
+            snapshot.forEach(
+                [&](const Handler<Args...>& listener) { engine::tryOrLog(event.name, [&] { listener(args...); }); });
         }
-        tellScripts<Args...>(event.name, args...);
+        raiseForScripts<Args...>(event.name, args...);
     }
 
     template <class Key, class T, class C, class R, class... P>
@@ -77,9 +77,9 @@ class EventCtrl : public Singleton<EventCtrl> {
     template <class Key, class T, class C, class R, class... P>
     requires(!isGameEvent<Key>) void RemoveEventListener(const Key& key, T* target, R (C::*method)(P...)) {
         if (auto* known = list<P...>(key, false)) known->event.remove(Handler<P...>(target, method));
-        drop(key);
+        eraseIfEmpty(key);
     }
-    // Any other callable, with its argument types: AddHandler<int>(key, handler).
+    // Adds any other callable. State its argument types: AddHandler<int>(key, handler).
     template <class... Args>
     void AddHandler(std::string_view key, const Handler<Args...>& handler) {
         list<Args...>(key, true)->event.add(handler);
@@ -91,26 +91,26 @@ class EventCtrl : public Singleton<EventCtrl> {
     template <class... Args>
     void RemoveHandler(std::string_view key, const Handler<Args...>& handler) {
         if (auto* known = list<Args...>(key, false)) known->event.remove(handler);
-        drop(key);
+        eraseIfEmpty(key);
     }
 
     template <class Key, class... Args>
     requires(!isGameEvent<Key>) void TriggerEvent(const Key& key, const Args&... args) {
-        // Text literals reach listeners that take a text.
+        // Pass text literals as std::string, which is what listeners take.
         raise<std::conditional_t<std::is_convertible_v<Args, std::string_view>, std::string, Args>...>(key, args...);
     }
 
-    // The text of a reply, for scripts; listeners of the command that take something else are left out.
+    // Raises a reply's JSON text for scripts. Does nothing if the listeners of this command take anything but a text.
     void TriggerEvent(int command, const std::string& payload);
 
-    // A function of a script hears an event with whatever that tells.
+    // Adds a script function as a listener. It receives all arguments of the event.
     void AddScriptListener(const std::string& key, const engine::ScriptValue& function);
     void RemoveScriptListener(std::string_view key, const engine::ScriptValue& function);
-    // An event by its text, or a number that stands for the replies of a command, raised by a script with values of its
-    // own. Throws std::exception when the listeners take others.
+    // Raises an event for a script. `event` is the event's text, or a command whose reply is simulated. Throws
+    // std::exception if the listeners take other values.
     void TriggerByScript(const engine::ScriptValue& event, std::span<const engine::ScriptValue> values);
 
-    // Replies, by the command of the reply class that the method takes.
+    // Adds or removes a listener for a reply. The method's parameter decides for which one.
     template <class T, class C, class R, class Reply>
     void AddReplyListener(T* target, R (C::*method)(const Reply&)) {
         list<HttpMsgRspdBase>(ReplyKey(Reply::wCmd), true)->event.add(replyHandler(target, method));
@@ -119,7 +119,7 @@ class EventCtrl : public Singleton<EventCtrl> {
     void RemoveReplyListener(T* target, R (C::*method)(const Reply&)) {
         const std::string key = ReplyKey(Reply::wCmd);
         if (auto* known = list<HttpMsgRspdBase>(key, false)) known->event.remove(replyHandler(target, method));
-        drop(key);
+        eraseIfEmpty(key);
     }
     static std::string ReplyKey(int command) { return "msgtype_" + std::to_string(command); }
     // Sets the server clock from the reply, then raises its command.
@@ -131,7 +131,8 @@ class EventCtrl : public Singleton<EventCtrl> {
     bool ContainsEvent(int eventType) const {
         return IntTheRouter.contains(eventType) || ContainsEvent(ReplyKey(eventType));
     }
-    // Calls only the listener that was added last; false without one. With a rank, the one whose owner has the highest.
+    // Calls only one listener: the last one added, or the one whose owner has the highest rank. Returns false if there
+    // is no listener.
     bool TriggerLast(std::string_view eventType, int (*rank)(const engine::Object* owner) = nullptr);
     void Cleanup();
 
@@ -174,20 +175,20 @@ class EventCtrl : public Singleton<EventCtrl> {
             if (!make) return nullptr;
             found = all.emplace(key, std::make_unique<List>()).first;
         }
-        if (found->second->signature != std::type_index(typeid(void(Arg<P>...)))) refuse(key);
+        if (found->second->signature != std::type_index(typeid(void(Arg<P>...)))) throwWrongArguments(key);
         return static_cast<List*>(found->second.get());
     }
     template <class... P, class Key, class... Args>
     void raise(const Key& key, const Args&... args) {
         if (auto* known = list<P...>(key, false)) {
-            // The list may go when its last listener leaves during the raise.
+            // Use a copy, because a listener may remove the last listener, which deletes the list.
             const engine::Event<Arg<P>...> snapshot = known->event;
             snapshot.raise(args...);
         }
-        if constexpr (!std::is_same_v<Key, int>) tellScripts<P...>(key, args...);
+        if constexpr (!std::is_same_v<Key, int>) raiseForScripts<P...>(key, args...);
     }
     template <class... P, class... Args>
-    void tellScripts(std::string_view key, const Args&... args) {
+    void raiseForScripts(std::string_view key, const Args&... args) {
         if (m_scripts.empty()) return;
         [&](const std::decay_t<P>&... typed) {
             const engine::ScriptValue::Argument arguments[] = {{&engine::scriptType<P>, &typed}..., {}};
@@ -196,17 +197,17 @@ class EventCtrl : public Singleton<EventCtrl> {
     }
     void callScripts(std::string_view key, std::span<const engine::ScriptValue::Argument> arguments);
     template <class Key>
-    void drop(const Key& key) {
+    void eraseIfEmpty(const Key& key) {
         auto& all = router(key);
         const auto found = all.find(key);
         if (found != all.end() && found->second->empty()) all.erase(found);
     }
     template <class T, class C, class R, class Reply>
     static engine::Action<const HttpMsgRspdBase&> replyHandler(T* target, R (C::*method)(const Reply&)) {
-        return engine::Action<const HttpMsgRspdBase&>::casting(target, method);
+        return engine::Action<const HttpMsgRspdBase&>::withDowncast(target, method);
     }
-    [[noreturn]] static void refuse(std::string_view key);
-    [[noreturn]] static void refuse(int key) { refuse(std::to_string(key)); }
+    [[noreturn]] static void throwWrongArguments(std::string_view key);
+    [[noreturn]] static void throwWrongArguments(int key) { throwWrongArguments(std::to_string(key)); }
 
     StrRouter StrTheRouter;
     IntRouter IntTheRouter;

@@ -6,26 +6,24 @@
 #include "engine/base/format.h"
 #include "engine/script/operation.h"
 
-// What the operations that are offered to scripts share.
-
-// A path that a script gives. It stays below the data folder, whether it names that or begins there; another one is an
-// error of the script.
+// A path that a script passes, relative to the data folder or with that folder's full path. Any other path is an error
+// of the script.
 struct DataPath : std::string {};
 
 template <>
-struct engine::ScriptConvert<DataPath> {
+struct engine::ScriptConverter<DataPath> {
     static void push(lua_State* state, const DataPath& path) { ScriptStack::pushText(state, path); }
-    static DataPath* take(lua_State* state, int index, ScriptKeep& keep);
+    static DataPath* read(lua_State* state, int index, ScriptTemporaries& keep);
 };
 
-// What a pattern or the log shows: a number, a text, a flag or nothing.
+// A number, text, flag or nil, for a text pattern or the log.
 template <>
-struct engine::ScriptConvert<engine::FormatValue> {
-    static void push(lua_State* state, const FormatValue& value) { ScriptStack::pushText(state, value.shown({})); }
-    static FormatValue* take(lua_State* state, int index, ScriptKeep& keep);
+struct engine::ScriptConverter<engine::FormatValue> {
+    static void push(lua_State* state, const FormatValue& value) { ScriptStack::pushText(state, value.toText({})); }
+    static FormatValue* read(lua_State* state, int index, ScriptTemporaries& keep);
 };
 
-// The same function for scripts: what it takes as a const std::string& is a path.
+// Wraps a function for scripts: its parameters of type const std::string& are treated as paths.
 template <auto Function>
 struct ForScripts;
 template <class R, class... Args, R (*Function)(Args...)>
@@ -40,13 +38,13 @@ constexpr engine::ScriptOperation::Signature asField(engine::ScriptOperation::Si
     signature.isField = true;
     return signature;
 }
-// A field of an object that only a function can tell: it takes the object.
+// Offers a field that a function computes from its object.
 #define OFFER_READER(name, ...) OFFER_ONE(name, fieldReader<+(__VA_ARGS__)>, __COUNTER__)
 template <auto Function>
 inline constexpr engine::ScriptOperation::Signature fieldReader = asField(engine::scriptMethod<Function>);
 
-// A value of a class itself, from a variable or from what a function gives: PathUtil.HeadIconPath. One that scripts may
-// set, too: Logger.ENABLED = true.
+// OFFER_VALUE offers a static value, from a variable or a function: PathUtil.HeadIconPath. OFFER_VARIABLE lets scripts
+// set the variable, too: Logger.ENABLED = true.
 #define OFFER_VALUE(source) OFFER_VALUE_AS(#source, &source)
 #define OFFER_VALUE_AS(name, ...) OFFER_ONE(name, valueField<&valueForScripts<+(__VA_ARGS__)>>, __COUNTER__)
 #define OFFER_VARIABLE(variable) \
@@ -66,12 +64,12 @@ void setByScripts(decltype(valueForScripts<Variable>()) value) {
 template <auto Function>
 inline constexpr engine::ScriptOperation::Signature valueField = asField(engine::scriptSignature<Function>);
 
-// A table that scripts keep at an object of the game; empty until they fill it.
+// A table that scripts store in an object of the game. Empty until they fill it.
 struct ScriptTable {
     mutable engine::ScriptValue table;
 };
 template <>
-struct engine::ScriptConvert<ScriptTable> {
+struct engine::ScriptConverter<ScriptTable> {
     static void push(lua_State* state, const ScriptTable& value);
-    static ScriptTable* take(lua_State* state, int index, ScriptKeep& keep);
+    static ScriptTable* read(lua_State* state, int index, ScriptTemporaries& keep);
 };

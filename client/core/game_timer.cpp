@@ -17,9 +17,9 @@ void TimerItem::AddTime(float time) {
     m_CurrTime += time;
     if (m_CurrTime < m_Delayed) return;
     if (m_Times != -1 && m_CurrTimes >= m_Times) return;
-    // A copy: the callback may reset this timer.
+    // Call a copy, because the callback may reset this timer.
     const engine::Action<> callBack = m_CallBack;
-    engine::guarded("timer " + std::to_string(m_Id), callBack);
+    engine::tryOrLog("timer " + std::to_string(m_Id), callBack);
     m_CurrTime -= m_Delayed;
     ++m_CurrTimes;
     if (m_Times != -1 && m_CurrTimes >= m_Times) GameTimerManager::inst().RemoveTimer(m_Id);

@@ -135,7 +135,7 @@ void Helper::SetObjectLayermake(engine::Node* tager, std::string_view maskname) 
     if (maskname != "Default" && maskname != "Heroes") return;
     const SceneLayer layer = maskname == "Heroes" ? SceneLayer::Heroes : SceneLayer::Default;
     for (const engine::Node* one : tager->withDescendants())
-        if (one == tager || one->activeInScene())
+        if (one == tager || one->isActiveInScene())
             for (engine::Behaviour* behaviour : one->behaviours())
                 if (auto* renderer = dynamic_cast<engine::Renderer*>(behaviour)) renderer->layer = layer;
 }

@@ -12,56 +12,56 @@
 
 namespace info {
 
-static const std::string& only(const Words& words) {
+static const std::string& singleWord(const Words& words) {
     if (words.size() != 1) throw std::runtime_error("takes one value");
     return words[0];
 }
 
-static double number(const std::string& word) {
+static double toNumber(const std::string& word) {
     char* end = nullptr;
     const double value = std::strtod(word.c_str(), &end);
     if (word.empty() || *end || !std::isfinite(value)) throw std::runtime_error("no number: " + word);
     return value;
 }
 
-void value(const Words& words, int& field) {
-    const double read = number(only(words));
+void readValue(const Words& words, int& field) {
+    const double read = toNumber(singleWord(words));
     if (read != std::trunc(read) || std::abs(read) > 1e9) throw std::runtime_error("no whole number: " + words[0]);
     field = static_cast<int>(read);
 }
 
-void value(const Words& words, float& field) {
-    field = static_cast<float>(number(only(words)));
+void readValue(const Words& words, float& field) {
+    field = static_cast<float>(toNumber(singleWord(words)));
 }
 
-void value(const Words& words, std::string& field) {
-    field = only(words);
+void readValue(const Words& words, std::string& field) {
+    field = singleWord(words);
 }
 
-void value(const Words& words, engine::Vec3& field) {
-    std::istringstream parts(only(words));
+void readValue(const Words& words, engine::Vec3& field) {
+    std::istringstream parts(singleWord(words));
     std::vector<float> all;
-    for (std::string part; std::getline(parts, part, ',');) all.push_back(static_cast<float>(number(part)));
+    for (std::string part; std::getline(parts, part, ',');) all.push_back(static_cast<float>(toNumber(part)));
     if (all.size() != 3) throw std::runtime_error("no point: " + words[0]);
     field = {all[0], all[1], all[2]};
 }
 
-void value(const Words& words, std::shared_ptr<const engine::Picture>& field) {
-    const std::string& name = only(words);
+void readValue(const Words& words, std::shared_ptr<const engine::Picture>& field) {
+    const std::string& name = singleWord(words);
     const size_t slash = std::min(name.find('/'), name.size() - 1);
     field = engine::Pictures::find(name.substr(0, slash), name.substr(slash + 1));
     if (!field) throw std::runtime_error("no picture " + name);
 }
 
-int choice(const Words& words, std::span<const char* const> names) {
-    const std::string& word = only(words);
+int wordIndex(const Words& words, std::span<const char* const> names) {
+    const std::string& word = singleWord(words);
     const auto found = std::ranges::find(names, word, [](const char* name) { return std::string_view(name); });
     if (found == names.end()) throw std::runtime_error("unknown word " + word);
     return static_cast<int>(found - names.begin());
 }
 
-static const InfoField& find(std::span<const InfoField> fields, const std::string& name) {
-    const auto found = std::ranges::find_if(fields, [&](const InfoField& one) { return name == one.name; });
+static const FieldReader& findField(std::span<const FieldReader> fields, const std::string& name) {
+    const auto found = std::ranges::find_if(fields, [&](const FieldReader& one) { return name == one.name; });
     if (found == fields.end()) throw std::runtime_error("no field " + name);
     return *found;
 }
@@ -70,35 +70,35 @@ namespace {
 
 class Reader {
   public:
-    Reader(std::span<const InfoField> fields, void* owner) : m_fields(fields), m_owner(owner) {}
+    Reader(std::span<const FieldReader> fields, void* owner) : m_fields(fields), m_owner(owner) {}
 
-    // A line that begins at the edge is a field or a list; what is indented below a list are its rows.
-    void line(const std::string& text) {
+    // Reads a line. Fields and lists begin in the first column, and the rows of a list are indented.
+    void readLine(const std::string& text) {
         std::istringstream cells(text.substr(0, text.find(';')));
         Words words;
         for (std::string word; cells >> word;) words.push_back(word);
         if (words.empty()) return;
         if (std::isspace(static_cast<unsigned char>(text[0])))
-            row(words);
+            readRow(words);
         else if (words[0].back() == ':')
-            list(words);
+            readListHeader(words);
         else
-            field(words);
+            readField(words);
     }
 
   private:
-    void field(const Words& words) {
-        const InfoField& one = find(m_fields, words[0]);
+    void readField(const Words& words) {
+        const FieldReader& one = findField(m_fields, words[0]);
         if (!one.read) throw std::runtime_error(words[0] + " is a list of records");
         one.read(m_owner, {words.begin() + 1, words.end()});
     }
-    void list(const Words& words) {
-        m_list = &find(m_fields, words[0].substr(0, words[0].size() - 1));
+    void readListHeader(const Words& words) {
+        m_list = &findField(m_fields, words[0].substr(0, words[0].size() - 1));
         if (!m_list->record) throw std::runtime_error(words[0] + " is no list of records");
         m_columns.clear();
-        for (size_t i = 1; i < words.size(); ++i) m_columns.push_back(&find(m_list->record(), words[i]));
+        for (size_t i = 1; i < words.size(); ++i) m_columns.push_back(&findField(m_list->record(), words[i]));
     }
-    void row(const Words& words) {
+    void readRow(const Words& words) {
         if (!m_list) throw std::runtime_error("a row without a list");
         if (words.size() != m_columns.size())
             throw std::runtime_error(std::to_string(words.size()) + " values for " + std::to_string(m_columns.size()) +
@@ -108,31 +108,31 @@ class Reader {
             if (words[i] != "-") m_columns[i]->read(record, {words[i]});
     }
 
-    const std::span<const InfoField> m_fields;
+    const std::span<const FieldReader> m_fields;
     void* const m_owner;
-    const InfoField* m_list = nullptr;
-    std::vector<const InfoField*> m_columns;
+    const FieldReader* m_list = nullptr;
+    std::vector<const FieldReader*> m_columns;
 };
 
 }  // namespace
 
-std::vector<std::string> read(const std::string& text, std::span<const InfoField> fields, void* owner) {
+std::vector<std::string> read(const std::string& text, std::span<const FieldReader> fields, void* owner) {
     std::vector<std::string> faults;
     Reader reader(fields, owner);
     std::istringstream lines(text);
-    int number = 0;
+    int lineNumber = 0;
     for (std::string line; std::getline(lines, line);) {
-        ++number;
+        ++lineNumber;
         try {
-            reader.line(line);
+            reader.readLine(line);
         } catch (const std::runtime_error& error) {
-            faults.push_back("line " + std::to_string(number) + ": " + error.what());
+            faults.push_back("line " + std::to_string(lineNumber) + ": " + error.what());
         }
     }
     return faults;
 }
 
-void load(const std::string& name, std::span<const InfoField> fields, void* owner) {
+void load(const std::string& name, std::span<const FieldReader> fields, void* owner) {
     const auto text = engine::Assets::read("info/" + name + ".txt");
     if (!text) return engine::Log::error("info/" + name + ".txt is missing");
     for (const std::string& fault : read(*text, fields, owner)) engine::Log::error("info/" + name + ".txt, " + fault);

@@ -6,13 +6,13 @@
 
 #include "client/core/event_ctrl.h"
 
-// What an object listens to. It ends with the object, or all at once with stop():
+// Registers an object's methods as listeners. They are removed when the object is destroyed, or all together by stop():
 //
 //     m_listening.to(this, &ShopSys::ShopBuyRspd);  // takes a const GC_Shop_Buy_Rspd&
 //     m_listening.to(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
 //     m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshUI);
 //
-// Models, controllers and windows have one; a window's is stopped at each hide.
+// All models, controllers and windows have a Listening. Windows stop theirs each time they hide.
 class Listening {
   public:
     Listening() = default;
@@ -23,23 +23,23 @@ class Listening {
     template <class T, class C, class R, class Reply>
     void to(T* target, R (C::*method)(const Reply&)) {
         EventCtrl::inst().AddReplyListener(target, method);
-        m_ends.push_back([=] { EventCtrl::inst().RemoveReplyListener(target, method); });
+        m_removers.push_back([=] { EventCtrl::inst().RemoveReplyListener(target, method); });
     }
     template <class... Args, class T, class C, class R, class... P>
     void to(const GameEvent<Args...>& event, T* target, R (C::*method)(P...)) {
         EventCtrl::inst().AddEventListener(event, target, method);
-        m_ends.push_back([=] { EventCtrl::inst().RemoveEventListener(event, target, method); });
+        m_removers.push_back([=] { EventCtrl::inst().RemoveEventListener(event, target, method); });
     }
-    // The event lives longer than the listener.
+    // The event must outlive this object.
     template <class... Args, class T, class C, class R, class... P>
     void to(engine::Event<Args...>& event, T* target, R (C::*method)(P...)) {
         event.add({target, method});
-        m_ends.push_back([=, &event] { event.remove({target, method}); });
+        m_removers.push_back([=, &event] { event.remove({target, method}); });
     }
     void stop() {
-        for (const std::function<void()>& end : std::exchange(m_ends, {})) end();
+        for (const std::function<void()>& end : std::exchange(m_removers, {})) end();
     }
 
   private:
-    std::vector<std::function<void()>> m_ends;
+    std::vector<std::function<void()>> m_removers;
 };

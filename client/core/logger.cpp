@@ -6,7 +6,7 @@
 #include "client/core/platform.h"
 #include "engine/files/files.h"
 
-static const char* nameOf(E_LOG_TAG tag) {
+static const char* tagName(E_LOG_TAG tag) {
     switch (tag) {
         case E_LOG_TAG::ACTOR:
             return "ACTOR";
@@ -38,7 +38,7 @@ static const char* nameOf(E_LOG_TAG tag) {
 
 void Logger::info(std::string_view text, E_LOG_TAG tag) {
     if (static_cast<int>(m_ignoreTag) & static_cast<int>(tag)) return;
-    info("[" + std::string(nameOf(tag)) + "]:" + std::string(text));
+    info("[" + std::string(tagName(tag)) + "]:" + std::string(text));
 }
 
 void Logger::filed(std::string_view text) {
@@ -57,20 +57,20 @@ void Logger::LogCallInfo(const std::source_location& caller) {
 using Value = engine::FormatValue;
 
 OFFER_AS("Logger::info", [](Value message, std::optional<E_LOG_TAG> tag) {
-    tag ? Logger::info(message.shown({}), *tag) : Logger::info(message.shown({}));
+    tag ? Logger::info(message.toText({}), *tag) : Logger::info(message.toText({}));
 });
-OFFER_AS("Logger::Print", [](Value message) { Logger::info(message.shown({})); });
+OFFER_AS("Logger::Print", [](Value message) { Logger::info(message.toText({})); });
 OFFER_AS("Logger::LogFormat", &Logger::LogFormat<Value, Value, Value, Value>);
 OFFER_AS("Logger::LogErrorFormat", &Logger::LogErrorFormat<Value, Value, Value, Value>);
-OFFER_AS("Logger::warning", [](Value message) { Logger::warning(message.shown({})); });
+OFFER_AS("Logger::warning", [](Value message) { Logger::warning(message.toText({})); });
 OFFER_AS("Logger::warning", [](std::string_view pattern, Value first, Value second, Value third, Value fourth) {
     Logger::warning(engine::format(pattern, first, second, third, fourth));
 });
-OFFER_AS("Logger::error", [](Value message) { Logger::error(message.shown({})); });
+OFFER_AS("Logger::error", [](Value message) { Logger::error(message.toText({})); });
 OFFER(Logger::logException);
 OFFER(Logger::filed);
 OFFER_AS("Logger::LogCallInfo",
-         [](const engine::ScriptPlace& caller) { engine::Log::info("[" + caller.text + "] called"); });
+         [](const engine::ScriptLocation& caller) { engine::Log::info("[" + caller.text + "] called"); });
 OFFER_AS("Logger::init", [] { Logger::IS_MOBILE = SDKUtil::GetCurrOSType() != EOsType::None; });
 OFFER_VARIABLE(Logger::ENABLED);
 OFFER_VARIABLE(Logger::IS_MOBILE);

@@ -37,7 +37,7 @@ std::shared_ptr<AudioClip> MusicManager::GetAudioClip(const std::string& name) {
 
 AudioSource* MusicManager::play(const std::string& name, const std::shared_ptr<AudioClip>& clip, float volume,
                                 bool loop) {
-    AudioSource* source = Node::create(name, node())->add<AudioSource>();
+    AudioSource* source = Node::create(name, node())->addBehaviour<AudioSource>();
     source->clip = clip;
     source->loop = loop;
     source->setVolume(volume);
@@ -75,16 +75,16 @@ void MusicManager::PlaySound(const std::string& name, float volume, bool loop, b
         }
     }
     const auto clip = GetAudioClip(name);
-    // Two blows that land together would only be twice as loud.
+    // Ignore a sound that has already started in this frame, because playing it twice would only be louder.
     const int64_t frame = Clock::frame();
-    const auto [begun, isFirst] = begunIn.try_emplace(name, frame);
-    if (!clip || (std::exchange(begun->second, frame) == frame && !isFirst)) return;
+    const auto [lastStart, isFirst] = lastStartFrames.try_emplace(name, frame);
+    if (!clip || (std::exchange(lastStart->second, frame) == frame && !isFirst)) return;
     AudioSource* source = play(name, clip, volume, loop);
     playingAudios.emplace_back(source);
-    if (!loop && destroy) startRoutine(removeWhenOver(source, clip->length()));
+    if (!loop && destroy) startRoutine(destroyAfterEnd(source, clip->length()));
 }
 
-Routine MusicManager::removeWhenOver(Ref<AudioSource> source, double length) {
+Routine MusicManager::destroyAfterEnd(Ref<AudioSource> source, double length) {
     co_await Seconds(length);
     if (source) source->node()->destroy();
 }

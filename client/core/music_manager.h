@@ -11,8 +11,8 @@ class AudioClip;
 class AudioSource;
 }  // namespace engine
 
-// Plays music and effects by name, each on a scene object of its own that bears the clip's name, and keeps the player's
-// two switches over restarts.
+// Plays music and sounds by name. Each playing sound has its own scene node, which has the sound's name. Also stores
+// the player's settings for music and sounds.
 class MusicManager : public SingletonMono<MusicManager> {
   public:
     bool SoundOpen() const { return _soundOpne; }
@@ -20,16 +20,15 @@ class MusicManager : public SingletonMono<MusicManager> {
     bool BgmOpen() const { return _bgmOpen; }
     void SetBgmOpen(bool open);
 
-    // Null when there is no such clip.
     std::shared_ptr<engine::AudioClip> GetAudioClip(const std::string& name);
 
-    // The track that plays already only changes its volume.
+    // Only changes the volume if this music is already playing.
     void BGMPlay(const std::string& bgmname, float volume);
     void BGMStop();
     void BGMPause();
 
-    // What begins twice in a frame is heard once. `once`: not a second time beside one that still plays. Looping sounds
-    // and those not destroyed stay until StopSound.
+    // Ignores a sound that has already started in this frame. With `once`, also ignores it while it is still playing.
+    // Sounds with `loop`, or without `destroy`, stay until StopSound().
     void PlaySound(const std::string& name, float volume = 1, bool loop = false, bool once = false,
                    bool destroy = true);
     void StopSound(const std::string& name);
@@ -40,12 +39,12 @@ class MusicManager : public SingletonMono<MusicManager> {
   private:
     engine::AudioSource* play(const std::string& name, const std::shared_ptr<engine::AudioClip>& clip, float volume,
                               bool loop);
-    engine::Routine removeWhenOver(engine::Ref<engine::AudioSource> source, double length);
+    engine::Routine destroyAfterEnd(engine::Ref<engine::AudioSource> source, double length);
 
     bool _soundOpne = true;
     bool _bgmOpen = true;
     std::map<std::string, std::shared_ptr<engine::AudioClip>> audios;
-    std::map<std::string, int64_t> begunIn;  // the frame in which a sound began last
+    std::map<std::string, int64_t> lastStartFrames;  // number of the frame in which a sound started last
     std::vector<engine::Ref<engine::AudioSource>> playingAudios;
     engine::Ref<engine::AudioSource> BGMAudioSource;
 };

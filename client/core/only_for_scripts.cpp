@@ -1,14 +1,15 @@
-// Small things that no other code asks for.
+// Small classes and functions that only scripts use.
 #include "client/core/for_scripts.h"
+#include "engine/scene/behaviour.h"
 #include "engine/scene/node.h"
 
-// The text of what a table has under a key; none when it has nothing there.
-static std::optional<std::string> textUnder(const ScriptTable& ht, const std::string& key) {
+// Returns the text that a table holds under a key, or nullopt.
+static std::optional<std::string> textOfKey(const ScriptTable& ht, const std::string& key) {
     const engine::ScriptValue value = ht.table[key.c_str()];
     return value ? std::optional(value.as<std::string>()) : std::nullopt;
 }
-OFFER_AS("NewExtensions::GetHDString", &textUnder);
-OFFER_AS("UIHepler::GetString", &textUnder);
+OFFER_AS("NewExtensions::GetHDString", &textOfKey);
+OFFER_AS("UIHepler::GetString", &textOfKey);
 
 struct DelayEvents {};
 OFFER_AS("DelayEvents::new", [] { return std::make_shared<DelayEvents>(); });
@@ -21,4 +22,4 @@ OFFER_FIELD(csvConfigData::cfgName);
 OFFER_FIELD(csvConfigData::md5);
 
 struct DataLoader : engine::Behaviour {};
-OFFER_AS("DataLoader::add", [](engine::Node& node) { return node.add<DataLoader>(); });
+OFFER_AS("DataLoader::add", [](engine::Node& node) { return node.addBehaviour<DataLoader>(); });

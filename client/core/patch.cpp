@@ -12,17 +12,17 @@ PatchSlotBase::PatchSlotBase(const char* name, const Signature& signature) : Scr
 void PatchSlotBase::fill(std::shared_ptr<const PatchBody> body) {
     m_body = std::move(body);
     filled = m_body != nullptr;
-    m_ownBodyNext = false;
+    m_skipsReplacement = false;
 }
 
 bool PatchSlotBase::run(const void* const* values, void (*take)(void* from, void* to), void* result) {
-    if (std::exchange(m_ownBodyNext, false)) return false;
-    const std::shared_ptr<const PatchBody> body = m_body;  // it may empty its own slot
+    if (std::exchange(m_skipsReplacement, false)) return false;
+    const std::shared_ptr<const PatchBody> body = m_body;  // keeps the body alive if it empties its own slot
     return body->run(*this, values, take, result);
 }
 
 engine::Routine PatchSlotBase::play(std::vector<const void*> values, bool& done) {
-    if (std::exchange(m_ownBodyNext, false)) co_return;
+    if (std::exchange(m_skipsReplacement, false)) co_return;
     const std::shared_ptr<const PatchBody> body = m_body;
     co_await body->play(*this, values.data(), done);
 }

@@ -9,15 +9,15 @@
 #include "engine/scene/routine.h"
 #include "engine/script/operation.h"
 
-// Any method of a patchable class can get another body while the game runs: scripts use this to mend what players
-// already have. The method's first line names its slot:
+// Scripts can replace the methods of a patchable class while the game runs, to fix bugs without a new version of the
+// app. The first line of such a method declares its patch slot, which holds the replacement:
 //
 //     void ShopSys::BuyCommodity(int shopId, int price) {
 //         PATCHABLE(ShopSys::BuyCommodity, shopId, price);
 //
-// That is all: scripts can replace the method, and call it, by this name. An empty slot costs one test of a byte.
-// Overloads name their signature: PATCHABLE_AS(void (ShopSys::*)(int), ShopSys::Buy, id). Methods that return a routine
-// begin with PATCHABLE_ROUTINE instead.
+// Scripts can now replace and call the method by this name. An empty slot costs one test of a byte. Overloads state
+// their signature: PATCHABLE_AS(void (ShopSys::*)(int), ShopSys::Buy, id). Methods that return a routine begin with
+// PATCHABLE_ROUTINE instead.
 #define PATCHABLE(method, ...) PATCHABLE_SLOT((patchSlot<&method, #method>), __VA_ARGS__)
 #define PATCHABLE_AS(signature, method, ...) \
     PATCHABLE_SLOT((patchSlot<static_cast<signature>(&method), #method>), __VA_ARGS__)
@@ -37,7 +37,7 @@
         if (patched) co_return;                                        \
     } while (false)
 
-// A text as a template argument.
+// A text that can be a template argument.
 template <size_t Size>
 struct FixedText {
     char text[Size]{};
@@ -48,18 +48,18 @@ struct FixedText {
 
 class PatchSlotBase;
 
-// What stands in for a method's body. False: it couldn't, and the method goes on with its own.
+// The replacement of a method's body. run() returns false if it failed; the method then runs its own body.
 struct PatchBody {
     virtual ~PatchBody() = default;
-    // Values are the object and the arguments; `take` puts a result of the method's type into `result`.
+    // `values` are pointers to the object and the arguments. `take` stores a result of the method's type in `result`.
     virtual bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
                      void* result) const = 0;
-    // In the place of a routine. `done`: the method has nothing left to do. The values last as long as it; this may
-    // not.
+    // Replaces a routine. Sets `done` if the method's own body must not run. The values exist until the routine ends,
+    // but this object may be deleted earlier.
     virtual engine::Routine play(PatchSlotBase& slot, const void* const* values, bool& done) const { co_return; }
 };
 
-// What all slots have in common; they are found by the method's name, such as "ShopSys::BuyCommodity".
+// The base of all patch slots. They are found by the method's name, such as "ShopSys::BuyCommodity".
 class PatchSlotBase : public engine::ScriptOperation {
   public:
     PatchSlotBase(const char* name, const Signature& signature);
@@ -67,11 +67,10 @@ class PatchSlotBase : public engine::ScriptOperation {
     bool filled = false;
     void fill(std::shared_ptr<const PatchBody> body);
     void clear() { fill(nullptr); }
-    void ownBodyNext(bool own) override { m_ownBodyNext = own; }
+    void skipReplacementOnce(bool skip) override { m_skipsReplacement = skip; }
 
-    // All overloads of a name; empty when no method has it.
+    // Returns the slots of all overloads with this name.
     static std::vector<PatchSlotBase*> find(std::string_view name);
-    // Empties all slots of a class.
     static void clearClass(std::string_view className);
 
   protected:
@@ -80,10 +79,10 @@ class PatchSlotBase : public engine::ScriptOperation {
 
   private:
     std::shared_ptr<const PatchBody> m_body;
-    bool m_ownBodyNext = false;
+    bool m_skipsReplacement = false;
 };
 
-// What a replaced body gave back, if it ran.
+// The result of a replacement, if it ran.
 template <class Result>
 struct Patched {
     std::optional<Result> value;
@@ -107,7 +106,7 @@ class PatchSlot : public PatchSlotBase {
     using PatchSlotBase::fill;
     using PatchSlotBase::PatchSlotBase;
 
-    // With a body in C++, which takes the object and the arguments.
+    // Replaces the method by a C++ function, which takes the object and the arguments.
     template <class F>
     void fill(F body) {
         static_assert(!isRoutine);
@@ -161,6 +160,6 @@ struct PatchSlotFor<Result (Class::*)(Args...) const> {
     using Type = PatchSlot<const Class, Result, Args...>;
 };
 
-// One for each method that names it; it registers itself before main().
+// The patch slot of a method. It registers itself before main().
 template <auto Method, FixedText Name>
 inline typename PatchSlotFor<decltype(Method)>::Type patchSlot{Name.text, engine::scriptSignature<Method>};

@@ -8,21 +8,21 @@
 
 using engine::Preferences;
 
-static const char* nameOf(E_PlayerPrefs key) {
+static const char* keyName(E_PlayerPrefs key) {
     return key == E_PlayerPrefs::SV ? "SV" : "FreeBattleTips";
 }
 
-static const char* nameOf(E_LOCAL_DATA key) {
+static const char* keyName(E_LOCAL_DATA key) {
     static const char* const names[] = {"Account",       "Password",      "GameVersion",  "NewInstalled",
                                         "ConfigVersion", "ServerVersion", "RoleProtocol", "Num"};
     return names[std::clamp(static_cast<int>(key), 0, static_cast<int>(E_LOCAL_DATA::Num))];
 }
 
 std::optional<std::string> PlayerPrefsUtil::GetStringPlayerPrefs(E_PlayerPrefs key) {
-    return Preferences::getText(nameOf(key));
+    return Preferences::getText(keyName(key));
 }
 void PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs key, std::string_view value) {
-    Preferences::setText(nameOf(key), value);
+    Preferences::setText(keyName(key), value);
 }
 
 static std::string dailyKey(std::string_view date) {
@@ -39,19 +39,19 @@ void PlayerPrefsUtil::SetDailyFlag(E_DailyFlag flag, bool value, std::string_vie
 }
 
 void LocalDataUtils::setInt(E_LOCAL_DATA key, int value) {
-    Preferences::setInt(nameOf(key), value);
+    Preferences::setInt(keyName(key), value);
 }
 int LocalDataUtils::getInt(E_LOCAL_DATA key, int fallback) {
-    return Preferences::getInt(nameOf(key), fallback);
+    return Preferences::getInt(keyName(key), fallback);
 }
 void LocalDataUtils::setString(E_LOCAL_DATA key, std::string_view value) {
-    Preferences::setText(nameOf(key), value);
+    Preferences::setText(keyName(key), value);
 }
 std::string LocalDataUtils::getString(E_LOCAL_DATA key, std::string_view fallback) {
-    return Preferences::getText(nameOf(key)).value_or(std::string(fallback));
+    return Preferences::getText(keyName(key)).value_or(std::string(fallback));
 }
 void LocalDataUtils::del(E_LOCAL_DATA key) {
-    Preferences::remove(nameOf(key));
+    Preferences::remove(keyName(key));
 }
 
 OFFER(PlayerPrefsUtil::GetStringPlayerPrefs);

@@ -8,27 +8,28 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/node.h"
 
-// The class's own name, as scripts and scene objects know it.
+// Returns a class's name, as scripts and scene nodes use it.
 std::string className(const std::type_info& type);
 
-// Scripts find a single object by its class's name, once anything in the program asks for it.
+// Lets scripts find a singleton by its class's name. Works as soon as any code of the program uses the singleton.
 template <class T>
 struct ScriptedSingle {
-    static inline const engine::ScriptSingle known{typeid(T), [](lua_State* state) {
-                                                       if constexpr (requires { T::inst(); })
-                                                           engine::ScriptConvert<T>::push(state, T::inst());
-                                                       else
-                                                           engine::ScriptConvert<T>::push(state, T::Instance());
-                                                   }};
+    static inline const engine::ScriptSingleton registered{typeid(T), [](lua_State* state) {
+                                                               if constexpr (requires { T::inst(); })
+                                                                   engine::ScriptConverter<T>::push(state, T::inst());
+                                                               else
+                                                                   engine::ScriptConverter<T>::push(state,
+                                                                                                    T::Instance());
+                                                           }};
 };
 
-// One object of a class for the whole run, made when first asked for. init() runs once the object is in place, so it
-// may use inst() itself.
+// Base of a class with a single object, which the first call of inst() creates. init() runs after the object is stored,
+// so it may use inst(), too.
 template <class T>
 class Singleton {
   public:
     static T& inst() {
-        (void)&ScriptedSingle<T>::known;
+        (void)&ScriptedSingle<T>::registered;
         if (!s_instance) {
             s_instance = new T;
             static_cast<Singleton*>(s_instance)->init();
@@ -46,12 +47,12 @@ class Singleton {
     static inline T* s_instance = nullptr;
 };
 
-// The same for classes whose methods scripts may replace.
+// Like Singleton, for classes whose methods scripts may replace.
 template <class T>
 class TSingletonHotfix {
   public:
     static T& Instance() {
-        (void)&ScriptedSingle<T>::known;
+        (void)&ScriptedSingle<T>::registered;
         if (!s_instance) {
             s_instance = new T;
             static_cast<TSingletonHotfix*>(s_instance)->init();
@@ -59,7 +60,7 @@ class TSingletonHotfix {
         return *s_instance;
     }
     static T& inst() { return Instance(); }
-    // Drops the class's patches and the object; the next access makes a new one.
+    // Deletes the object and the class's patches. The next access creates a new object.
     static void Release() {
         PatchSlotBase::clearClass(className(typeid(T)));
         delete s_instance;
@@ -75,15 +76,15 @@ class TSingletonHotfix {
     static inline T* s_instance = nullptr;
 };
 
-// One behaviour of a class: the one that woke last in the scene, or a new one on a scene object named after the class.
-// init() runs only for those that inst() makes. Overriders of awake() call this one first.
+// Base of a behaviour with a single object: the one that awoke last in the scene. If there is none, inst() creates one
+// on a new node and calls init(). A class that overrides awake() must call this one first.
 template <class T>
 class SingletonMono : public engine::Behaviour {
   public:
     static T& inst() {
-        (void)&ScriptedSingle<T>::known;
+        (void)&ScriptedSingle<T>::registered;
         if (!s_instance) {
-            T* made = engine::Node::create(className(typeid(T)))->template add<T>();
+            T* made = engine::Node::create(className(typeid(T)))->template addBehaviour<T>();
             s_instance = made;
             static_cast<SingletonMono*>(made)->init();
         }
@@ -99,13 +100,13 @@ class SingletonMono : public engine::Behaviour {
     static inline engine::Ref<T> s_instance;
 };
 
-struct InfoField;
+struct FieldReader;
 namespace info {
-void load(const std::string& name, std::span<const InfoField> fields, void* owner);
+void load(const std::string& name, std::span<const FieldReader> fields, void* owner);
 }
 
-// One object of a class that designers fill in content/info/<class>.txt, read when it is first asked for. The class
-// lists its INFO_FIELDS (client/core/info_file.h).
+// Base of a class whose single object designers describe in content/info/<class>.txt. The file is read when the object
+// is first used. The class lists its fields in INFO_FIELDS (client/core/info_file.h).
 template <class T>
 class SingletonScriptableObject {
   public:

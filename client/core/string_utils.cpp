@@ -101,7 +101,7 @@ void StringUtils::int2CharsAsFloat(int left, int right, int keep, Chars buffer) 
 }
 
 template <class T>
-static std::vector<T> parse(std::string_view text, std::string_view separator) {
+static std::vector<T> parseNumbers(std::string_view text, std::string_view separator) {
     std::vector<T> numbers;
     for (size_t at = 0; at <= text.size();) {
         const size_t end = separator.empty() ? text.size() : std::min(text.find(separator, at), text.size());
@@ -115,23 +115,23 @@ static std::vector<T> parse(std::string_view text, std::string_view separator) {
 }
 
 std::vector<int> StringUtils::ParseStringToIntArr(std::string_view text, std::string_view separator) {
-    return parse<int>(text, separator);
+    return parseNumbers<int>(text, separator);
 }
 std::vector<float> StringUtils::ParseStringToFloatArr(std::string_view text, std::string_view separator) {
-    return parse<float>(text, separator);
+    return parseNumbers<float>(text, separator);
 }
 
-// Scripts make their buffers here, and read them as texts.
+// Buffers for scripts. They are created by newChars() and converted to texts by toText().
 using Chars = std::u16string;
 
-// What goes into a buffer: a text, or another buffer.
-struct Letters : Chars {};
+// An argument that may be a text or another buffer.
+struct TextOrChars : Chars {};
 template <>
-struct engine::ScriptConvert<Letters> {
-    static void push(lua_State* state, const Letters& value) { ScriptStack::pushText(state, fromUtf16(value)); }
-    static Letters* take(lua_State* state, int index, ScriptKeep& keep) {
-        const Chars* buffer = ScriptConvert<Chars>::find(state, index);
-        return keep.make<Letters>(Letters{buffer ? *buffer : toUtf16(ScriptStack::takeText(state, index))});
+struct engine::ScriptConverter<TextOrChars> {
+    static void push(lua_State* state, const TextOrChars& value) { ScriptStack::pushText(state, fromUtf16(value)); }
+    static TextOrChars* read(lua_State* state, int index, ScriptTemporaries& keep) {
+        const Chars* buffer = ScriptConverter<Chars>::find(state, index);
+        return keep.make<TextOrChars>(TextOrChars{buffer ? *buffer : toUtf16(ScriptStack::readText(state, index))});
     }
 };
 
@@ -146,12 +146,13 @@ OFFER_AS("StringUtils::toText", [](const Chars& chars) {
 });
 OFFER_AS("StringUtils::clearChars", [](Chars& chars) { StringUtils::clearChars(chars); });
 OFFER_AS("StringUtils::getLength", [](Chars& chars) { return StringUtils::getLength(chars); });
-OFFER_AS("StringUtils::copyChars", [](Chars& chars, const Letters& source) { StringUtils::copyChars(chars, source); });
-OFFER_AS("StringUtils::replaceChars", [](Chars& chars, const Letters& letters, int startPos) {
+OFFER_AS("StringUtils::copyChars",
+         [](Chars& chars, const TextOrChars& source) { StringUtils::copyChars(chars, source); });
+OFFER_AS("StringUtils::replaceChars", [](Chars& chars, const TextOrChars& letters, int startPos) {
     StringUtils::replaceChars(chars, letters, startPos);
 });
 OFFER_AS("StringUtils::compareChars",
-         [](Chars& chars, const Letters& letters) { return StringUtils::compareChars(chars, letters); });
+         [](Chars& chars, const TextOrChars& letters) { return StringUtils::compareChars(chars, letters); });
 OFFER_AS("StringUtils::moveChars", [](Chars& chars, int offset) { StringUtils::moveChars(chars, offset); });
 OFFER_AS("StringUtils::reverse", [](Chars& chars, int length) { StringUtils::reverse(chars, length); });
 OFFER_AS("StringUtils::int2Chars", [](int value, int startPos, int length, Chars& chars) {

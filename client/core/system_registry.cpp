@@ -3,7 +3,7 @@
 #include "client/core/singleton.h"
 #include "engine/base/log.h"
 
-// In their order: it decides who hears a reply first.
+// Logs the names in their order, because it decides which object receives a reply first.
 template <class T>
 static void logNames(std::string line, const std::vector<T*>& all) {
     for (const T* one : all) line += " " + className(typeid(*one));
@@ -20,5 +20,5 @@ void SystemRegistry::InitGame() {
 }
 
 void SystemRegistry::OnUpdate() {
-    for (void (*const step)() : m_steps) engine::guarded("update", step);
+    for (void (*const step)() : m_steps) engine::tryOrLog("update", step);
 }

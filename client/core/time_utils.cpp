@@ -7,22 +7,23 @@
 #include "client/core/helper.h"
 #include "engine/base/clock.h"
 #include "engine/base/format.h"
+#include "engine/script/operation.h"
 
-static int64_t gameServerTime = 0;
-static int64_t gameTime = 0;
+static int64_t lastServerTime = 0;
+static int64_t lastReplyAt = 0;
 
 static int64_t wholeSecondsSinceStart() {
-    return static_cast<int64_t>(engine::Clock::withPauses());
+    return static_cast<int64_t>(engine::Clock::realSeconds());
 }
 
 void TimeUtils::SetServerTime(int64_t time) {
-    gameServerTime = time;
-    gameTime = wholeSecondsSinceStart();
+    lastServerTime = time;
+    lastReplyAt = wholeSecondsSinceStart();
 }
 
 int64_t TimeUtils::ServerTime() {
-    if (gameServerTime == 0) return DateTimeToUnixTimestamp(DateTime::Now());
-    return gameServerTime + wholeSecondsSinceStart() - gameTime;
+    if (lastServerTime == 0) return DateTimeToUnixTimestamp(DateTime::Now());
+    return lastServerTime + wholeSecondsSinceStart() - lastReplyAt;
 }
 
 int64_t TimeUtils::GetNowMillisecs() {
@@ -35,7 +36,7 @@ int64_t TimeUtils::DateTimeToUnixTimestamp(DateTime dateTime) {
         rest += 1000;
         --seconds;
     }
-    // Halves go to the even neighbour.
+    // Round half a second to the even second.
     return rest > 500 || (rest == 500 && seconds % 2 != 0) ? seconds + 1 : seconds;
 }
 

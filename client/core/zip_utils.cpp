@@ -14,15 +14,16 @@ using engine::Files;
 
 void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const EntryCallback& entryCallback,
                           bool saveLocal) {
-    if (!engine::staysInside("./" + dir)) throw std::invalid_argument(dir + " leads out of the data folder");
+    if (!engine::isSafeRelativePath("./" + dir)) throw std::invalid_argument(dir + " leads out of the data folder");
     std::string fault;
     const std::shared_ptr<Archive> archive = Archive::fromBytes(std::move(dataBytes), fault);
     if (!archive) throw std::runtime_error("the archive can't be opened: " + fault);
     const std::string base = Files::persistentFolder() + "/" + dir + "/";
     FileUtils::checkAndCreateDirectory(base);
-    uint64_t left = 64 << 20;  // bytes that an archive from outside may unpack to
+    uint64_t remainingBytes =
+        64 << 20;  // limit for the unpacked size in bytes, because the archive may come from outside
     for (const std::string& entry : archive->names()) {
-        if (!engine::staysInside(entry)) {
+        if (!engine::isSafeRelativePath(entry)) {
             engine::Log::error("an archive's entry leads out of its folder: " + entry);
             continue;
         }
@@ -30,9 +31,9 @@ void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const E
         const std::string folder = base + entry.substr(0, slash), name = entry.substr(slash);
         FileUtils::checkAndCreateDirectory(folder);
         if (name.empty()) continue;
-        const std::optional<std::string> bytes = archive->read(entry, left);
+        const std::optional<std::string> bytes = archive->read(entry, remainingBytes);
         if (!bytes) throw std::runtime_error(entry + " in the archive is broken or too large");
-        left -= bytes->size();
+        remainingBytes -= bytes->size();
         if (saveLocal && !Files::write(folder + name, *bytes)) throw std::runtime_error("can't write " + folder + name);
         if (entryCallback) entryCallback(*bytes, folder, name);
     }
@@ -47,12 +48,12 @@ void ZipUtils::Compress(const std::string& filesPath, const std::string& zipFile
         if (const auto bytes = Files::read(file.path()))
             entries.push_back({fs::relative(file.path(), filesPath).generic_string(), *bytes});
     };
-    engine::guarded("packing " + filesPath, [&] {
+    engine::tryOrLog("packing " + filesPath, [&] {
         if (filters.empty())
             for (const fs::directory_entry& file : fs::directory_iterator(filesPath)) take(file);
         else
             for (const fs::directory_entry& file : fs::recursive_directory_iterator(filesPath))
-                if (Files::fits(file.path().filename().string(), filters)) take(file);
+                if (Files::matchesPattern(file.path().filename().string(), filters)) take(file);
         std::ranges::sort(entries, {}, &Archive::Entry::name);
         Archive::write(zipFilePath, entries);
     });

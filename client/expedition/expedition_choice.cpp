@@ -27,7 +27,7 @@ REGISTER_WINDOW(ExpeditionQuickDispatchView, Layer::Notice);
 
 static const TextId noGuildsName = 50007, fightersStay = 100915;
 
-static constexpr int queues = 4;
+static constexpr int colourCount = 4;
 
 // ---- Heroes
 
@@ -53,7 +53,7 @@ void ExpeditionHeroView::OnShown() {
     mContentPane()->m_heroList->scrollToView(0);
 }
 
-// The window below shows what it sends, however this one is closed.
+// The window below shows the team, so redraw it.
 void ExpeditionHeroView::OnHide() {
     PATCHABLE(ExpeditionHeroView::OnHide);
     ExpeditionSys::inst().RefreshDispatchView();
@@ -61,12 +61,12 @@ void ExpeditionHeroView::OnHide() {
 
 void ExpeditionHeroView::UpdateUI() {
     PATCHABLE(ExpeditionHeroView::UpdateUI);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    if (!errand) return Hide();
-    // The strongest of each colour first, and last those who can't go.
-    m_queues.assign(queues, {});
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    if (!expedition) return Hide();
+    // Put the heroes who can't go at the end. The others stay sorted by power.
+    m_queues.assign(colourCount, {});
     size_t longest = 0;
-    for (int i = 0; i < queues; ++i) {
+    for (int i = 0; i < colourCount; ++i) {
         std::vector<HeroRef>& queue = m_queues[static_cast<size_t>(i)];
         if (const auto* heroes = heroProxy::inst().GetHeroesListByColor(static_cast<E_HeroColor>(i + 1)))
             queue = *heroes;
@@ -74,31 +74,31 @@ void ExpeditionHeroView::UpdateUI() {
         longest = std::max(longest, queue.size());
     }
     UI_ExpeditionHeroView& view = *mContentPane();
-    view.m_heroList->show(queues * longest, this, &ExpeditionHeroView::HeroItemRender);
-    const HeroTeamData& team = *errand->dispatchHeroTeam;
+    view.m_heroList->show(colourCount * longest, this, &ExpeditionHeroView::HeroItemRender);
+    const HeroTeamData& team = *expedition->dispatchHeroTeam;
     view.m_greenHeroCheckCtrl.show(team.heroes.at(E_HeroColor::GREEN) != nullptr);
     view.m_redHeroCheckCtrl.show(team.heroes.at(E_HeroColor::RED) != nullptr);
     view.m_blueHeroCheckCtrl.show(team.heroes.at(E_HeroColor::BLUE) != nullptr);
     view.m_yellowHeroCheckCtrl.show(team.heroes.at(E_HeroColor::YELLOW) != nullptr);
-    view.m_powerTXt->setText(Helper::GetMoneyStr(errand->power()));
-    view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(team.GetTeamPower() + errand->helperPower()))
-        ->setVar("targetPower", Helper::GetMoneyStr(errand->power()))
+    view.m_powerTXt->setText(Helper::GetMoneyStr(expedition->power()));
+    view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(team.GetTeamPower() + expedition->helperPower()))
+        ->setVar("targetPower", Helper::GetMoneyStr(expedition->power()))
         ->applyVars();
 }
 
 HeroRef ExpeditionHeroView::GetHeroInfoByListIndex(int index) const {
     PATCHABLE(ExpeditionHeroView::GetHeroInfoByListIndex, index);
-    const std::vector<HeroRef>& queue = m_queues.at(static_cast<size_t>(index % queues));
-    const auto place = static_cast<size_t>(index / queues);
+    const std::vector<HeroRef>& queue = m_queues.at(static_cast<size_t>(index % colourCount));
+    const auto place = static_cast<size_t>(index / colourCount);
     return place < queue.size() ? queue[place] : nullptr;
 }
 
 void ExpeditionHeroView::HeroItemRender(int index, UI_HeroCom& card) {
     PATCHABLE(ExpeditionHeroView::HeroItemRender, index, card);
     const HeroRef hero = GetHeroInfoByListIndex(index);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    card.setVisible(hero && errand);
-    if (!hero || !errand) return;
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    card.setVisible(hero && expedition);
+    if (!hero || !expedition) return;
     ExpeditionUIExtension::SetBaseInfo(&card, *hero);
     card.onClick.clear();
     if (hero->state == E_HeroState::ExpeditionDispatch) {
@@ -108,18 +108,18 @@ void ExpeditionHeroView::HeroItemRender(int index, UI_HeroCom& card) {
         card.m_stausCtrl.show(Status::fights);
         card.onClick.set([] { FloatTipsController::inst().ShowTips(fightersStay); });
     } else {
-        const HeroRef& chosen = errand->dispatchHeroTeam->heroes.at(hero->colour);
+        const HeroRef& chosen = expedition->dispatchHeroTeam->heroes.at(hero->colour);
         card.m_stausCtrl.show(chosen && chosen->ID == hero->ID ? Status::chosen : Status::hero);
         card.onClick.set([this, hero] { SelectHero(hero); });
     }
 }
 
-// Once more, and he stays.
+// Puts a hero into the team, or takes out the one who was already chosen.
 void ExpeditionHeroView::SelectHero(const HeroRef& hero) {
     PATCHABLE(ExpeditionHeroView::SelectHero, hero);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    if (!errand) return Hide();
-    HeroRef& place = errand->dispatchHeroTeam->heroes.at(hero->colour);
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    if (!expedition) return Hide();
+    HeroRef& place = expedition->dispatchHeroTeam->heroes.at(hero->colour);
     place = place && place->ID == hero->ID ? nullptr : hero;
     UpdateUI();
 }
@@ -149,21 +149,21 @@ void ExpeditionAssistView::AddListeners() {
 
 void ExpeditionAssistView::OnShown() {
     PATCHABLE(ExpeditionAssistView::OnShown);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    if (!errand) return Hide();
-    tempUid = errand->guildAssistUid;
-    tempNickName = errand->guildAssistNickName;
-    tempHeroData = errand->guildAssistHero;
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    if (!expedition) return Hide();
+    tempUid = expedition->guildAssistUid;
+    tempNickName = expedition->guildAssistNickName;
+    tempHeroData = expedition->guildAssistHero;
     UpdateRemainTime();
     RefreshView();
 }
 
 void ExpeditionAssistView::RefreshView() {
     PATCHABLE(ExpeditionAssistView::RefreshView);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    if (!errand) return Hide();
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    if (!expedition) return Hide();
     UI_ExpeditionAssistView& view = *mContentPane();
-    const int needed = errand->power(), team = errand->dispatchHeroTeam->GetTeamPower(),
+    const int needed = expedition->power(), team = expedition->dispatchHeroTeam->GetTeamPower(),
               help = tempHeroData ? tempHeroData->combat : 0;
     view.m_powerTXt->setText(Helper::GetMoneyStr(needed));
     view.m_meetTeamPowerCtrl.show(team + help >= needed);
@@ -188,7 +188,7 @@ void ExpeditionAssistView::AssistPlayerItemRenderer(int index, UI_AssistPlayerIt
     row.m_guild_badgeicon->setUrl(badge.empty() ? "ui://0al9flw1w3wibw" : badge);
     const bool isOther = helper.uid != AccountProx::inst().getUId();
     UI_HeroCom* const cards[] = {row.m_hero1, row.m_hero2, row.m_hero3, row.m_hero4};
-    for (int i = 0; i < queues; ++i) {
+    for (int i = 0; i < colourCount; ++i) {
         cards[i]->setTouchable(isOther);
         SetHeroInfoView(*cards[i], helper.heroes.heroes.at(static_cast<E_HeroColor>(i + 1)), index);
     }
@@ -205,7 +205,7 @@ void ExpeditionAssistView::SetHeroInfoView(UI_HeroCom& card, const HeroRef& hero
     card.onClick.set([this, chosen = isChosen ? nullptr : hero, index] { OnHeroItemClick(chosen, index); });
 }
 
-// Null: nobody any more.
+// `hero` is null if the player takes back the choice.
 void ExpeditionAssistView::OnHeroItemClick(const HeroRef& hero, int index) {
     PATCHABLE(ExpeditionAssistView::OnHeroItemClick, hero, index);
     const auto& helpers = ExpeditionProxy::inst().data.assistPlayerDatas;
@@ -223,25 +223,25 @@ void ExpeditionAssistView::UpdateRemainTime() {
     mContentPane()->m_remainTime->setVar("time", ExpeditionUIExtension::Clock(left))->applyVars();
 }
 
-// Who has left the guild meanwhile isn't in the list any more.
+// Sets the chosen helper. If the helper has left the guild meanwhile, the expedition gets none.
 void ExpeditionAssistView::OnOkBtnClick() {
     PATCHABLE(ExpeditionAssistView::OnOkBtnClick);
     const auto& helpers = ExpeditionProxy::inst().data.assistPlayerDatas;
     const auto helper = std::ranges::find(helpers, tempUid, &ExpeditionAssistPlayerData::uid);
-    if (const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData()) {
-        errand->ClearAssist();
+    if (const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData()) {
+        expedition->ClearAssist();
         if (tempHeroData && helper != helpers.end()) {
-            errand->guildAssistPlayerIndex = static_cast<int>(helper - helpers.begin());
-            errand->guildAssistUid = tempUid;
-            errand->guildAssistNickName = tempNickName;
-            errand->guildAssistHero = tempHeroData;
+            expedition->guildAssistPlayerIndex = static_cast<int>(helper - helpers.begin());
+            expedition->guildAssistUid = tempUid;
+            expedition->guildAssistNickName = tempNickName;
+            expedition->guildAssistHero = tempHeroData;
         }
     }
     ExpeditionSys::inst().RefreshDispatchView();
     Hide();
 }
 
-// ---- All together
+// ---- All teams together
 
 void ExpeditionQuickDispatchView::OnInit() {
     PATCHABLE(ExpeditionQuickDispatchView::OnInit);
@@ -279,13 +279,13 @@ void ExpeditionQuickDispatchView::RefreshView() {
 
 void ExpeditionQuickDispatchView::DispatchItemRenderer(int index, UI_QuickDispatchItem& row) {
     PATCHABLE(ExpeditionQuickDispatchView::DispatchItemRenderer, index, row);
-    const ExpeditionData& errand = *dispatchList.at(static_cast<size_t>(index));
-    ExpeditionUIExtension::ShowReward(errand, row.m_isHero, row.m_heroItem, row.m_itemIcon);
-    row.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
-    row.m_itemNameTxt->setText(UIHepler::GetString(errand.cfg->reward));
-    row.m_powerValueTxt->setText(Helper::GetMoneyStr(errand.power()));
-    row.m_itemCountTxt->setText("x" + Helper::GetMoneyStr(errand.count));
-    const auto& team = errand.dispatchHeroTeam->heroes;
+    const ExpeditionData& expedition = *dispatchList.at(static_cast<size_t>(index));
+    ExpeditionUIExtension::ShowReward(expedition, row.m_isHero, row.m_heroItem, row.m_itemIcon);
+    row.m_qualityCtrl->setSelectedIndex(expedition.cfg->star);
+    row.m_itemNameTxt->setText(UIHepler::GetString(expedition.cfg->reward));
+    row.m_powerValueTxt->setText(Helper::GetMoneyStr(expedition.power()));
+    row.m_itemCountTxt->setText("x" + Helper::GetMoneyStr(expedition.count));
+    const auto& team = expedition.dispatchHeroTeam->heroes;
     ExpeditionUIExtension::ShowSeat(row.m_hero1, team.at(E_HeroColor::GREEN));
     ExpeditionUIExtension::ShowSeat(row.m_hero2, team.at(E_HeroColor::RED));
     ExpeditionUIExtension::ShowSeat(row.m_hero3, team.at(E_HeroColor::BLUE));

@@ -55,35 +55,35 @@ void ExpeditionDispatchView::OnShown() {
 void ExpeditionDispatchView::OnHide() {
     PATCHABLE(ExpeditionDispatchView::OnHide);
     ExpeditionProxy& expeditions = ExpeditionProxy::inst();
-    if (const ExpeditionRef errand = expeditions.GetCurrSelectExpeditionData()) errand->ClearAssist();
+    if (const ExpeditionRef expedition = expeditions.GetCurrSelectExpeditionData()) expedition->ClearAssist();
     expeditions.currSelectExpeditionIndex = -1;
 }
 
 void ExpeditionDispatchView::RefreshView() {
     PATCHABLE(ExpeditionDispatchView::RefreshView);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    if (!errand) return Hide();
-    SetErrand(*errand);
-    SetTeamInfo(*errand);
-    SetAssistInfo(*errand);
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    if (!expedition) return Hide();
+    SetErrand(*expedition);
+    SetTeamInfo(*expedition);
+    SetAssistInfo(*expedition);
 }
 
-void ExpeditionDispatchView::SetErrand(const ExpeditionData& errand) {
-    PATCHABLE(ExpeditionDispatchView::SetErrand, errand);
+void ExpeditionDispatchView::SetErrand(const ExpeditionData& expedition) {
+    PATCHABLE(ExpeditionDispatchView::SetErrand, expedition);
     UI_ExpeditionDispatchView& view = *mContentPane();
-    view.m_titleTxt->setText(UIHepler::GetString(errand.cfg->reward));
+    view.m_titleTxt->setText(UIHepler::GetString(expedition.cfg->reward));
     view.m_quickSelectBtn->setGreyed(ExpeditionProxy::inst().data.level < valueOf(levelOfTheChoice));
-    view.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
-    ExpeditionUIExtension::ShowReward(errand, view.m_rewardIsHero, view.m_heroItem, view.m_itemIcon);
-    view.m_itemCountTxt->setText(engine::format("{0:N0}", errand.count));
-    view.m_expeditionTimeTxt->setVar("time", ExpeditionUIExtension::HoursOf(errand))->applyVars();
+    view.m_qualityCtrl->setSelectedIndex(expedition.cfg->star);
+    ExpeditionUIExtension::ShowReward(expedition, view.m_rewardIsHero, view.m_heroItem, view.m_itemIcon);
+    view.m_itemCountTxt->setText(engine::format("{0:N0}", expedition.count));
+    view.m_expeditionTimeTxt->setVar("time", ExpeditionUIExtension::HoursOf(expedition))->applyVars();
 }
 
-// A helper makes up for power, never for a colour.
-void ExpeditionDispatchView::SetTeamInfo(const ExpeditionData& errand) {
-    PATCHABLE(ExpeditionDispatchView::SetTeamInfo, errand);
+// A helper adds power, but doesn't replace a hero of a missing colour.
+void ExpeditionDispatchView::SetTeamInfo(const ExpeditionData& expedition) {
+    PATCHABLE(ExpeditionDispatchView::SetTeamInfo, expedition);
     UI_ExpeditionDispatchView& view = *mContentPane();
-    const HeroTeamData& team = *errand.dispatchHeroTeam;
+    const HeroTeamData& team = *expedition.dispatchHeroTeam;
     const struct {
         E_HeroColor colour;
         ExpeditionUI::UI_HeroCom* seat;
@@ -97,7 +97,7 @@ void ExpeditionDispatchView::SetTeamInfo(const ExpeditionData& errand) {
         ExpeditionUIExtension::ShowSeat(seat, hero);
         isTaken.show(hero != nullptr);
     }
-    const int needed = errand.power(), power = team.GetTeamPower() + errand.helperPower();
+    const int needed = expedition.power(), power = team.GetTeamPower() + expedition.helperPower();
     const std::string text = power < needed ? "[color=#ff0000]{0}[/color]/{1}" : "{0}/{1}";
     view.m_meetTeamPowerCtrl.show(power >= needed);
     view.m_canDispatch.show(team.CheckTeamFull() && power >= needed);
@@ -105,26 +105,26 @@ void ExpeditionDispatchView::SetTeamInfo(const ExpeditionData& errand) {
     view.m_targetTeamPowerTxt->setVar("power", Helper::GetMoneyStr(power))
         ->setVar("targetPower", Helper::GetMoneyStr(needed))
         ->applyVars();
-    ExpeditionUIExtension::ShowPower(*view.m_powerBar, needed, team.GetTeamPower(), errand.helperPower());
+    ExpeditionUIExtension::ShowPower(*view.m_powerBar, needed, team.GetTeamPower(), expedition.helperPower());
 }
 
-void ExpeditionDispatchView::SetAssistInfo(const ExpeditionData& errand) {
-    PATCHABLE(ExpeditionDispatchView::SetAssistInfo, errand);
+void ExpeditionDispatchView::SetAssistInfo(const ExpeditionData& expedition) {
+    PATCHABLE(ExpeditionDispatchView::SetAssistInfo, expedition);
     UI_ExpeditionDispatchView& view = *mContentPane();
     const ExpeditionModel& all = ExpeditionProxy::inst().data;
     view.m_assistUnlockCtrl.show(!gameDataPorx::inst()._data.guildId.empty());
-    view.m_assistCtrl.show(errand.helperPower() > 0);
+    view.m_assistCtrl.show(expedition.helperPower() > 0);
     const int left = std::max(all.guildAssistLimit - all.guildAssistCount, 0);
     view.m_assistCountTxt
         ->setVar("txt", engine::format("[color={0}]{1}/{2}[/color]", left > 0 ? "#60ff00" : "#ff0000", left,
                                        all.guildAssistLimit))
         ->applyVars();
     const auto helper =
-        std::ranges::find(all.assistPlayerDatas, errand.guildAssistUid, &ExpeditionAssistPlayerData::uid);
+        std::ranges::find(all.assistPlayerDatas, expedition.guildAssistUid, &ExpeditionAssistPlayerData::uid);
     if (helper != all.assistPlayerDatas.end())
         UIHepler::SetAvatarAndFrame(view.m_assistHeroBtn, helper->avatarId, helper->avatarFrameId);
-    view.m_assistNicknameTxt->setVar("nickname", errand.guildAssistNickName)->applyVars();
-    view.m_helperPowerTxt->setVar("power", Helper::GetMoneyStr(errand.helperPower()))->applyVars();
+    view.m_assistNicknameTxt->setVar("nickname", expedition.guildAssistNickName)->applyVars();
+    view.m_helperPowerTxt->setVar("power", Helper::GetMoneyStr(expedition.helperPower()))->applyVars();
 }
 
 void ExpeditionDispatchView::CloseView() {
@@ -144,17 +144,17 @@ void ExpeditionDispatchView::OnQuictSelectBtnClick() {
     RefreshView();
 }
 
-// The server says what a team lacks.
+// Sends the team without checking it. If it isn't complete, the server refuses it and explains why.
 void ExpeditionDispatchView::OnDispatchBtnClick() {
     PATCHABLE(ExpeditionDispatchView::OnDispatchBtnClick);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
-    if (!errand) return Hide();
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+    if (!expedition) return Hide();
     ExpeditionDispatch dispatch;
-    dispatch.taskIndex = errand->index;
-    for (const auto& [colour, hero] : errand->dispatchHeroTeam->heroes)
+    dispatch.taskIndex = expedition->index;
+    for (const auto& [colour, hero] : expedition->dispatchHeroTeam->heroes)
         if (hero) dispatch.heroList.push_back(hero->ID);
-    dispatch.helperUserId = errand->guildAssistUid;
-    dispatch.helperHeroId = errand->guildAssistHero ? errand->guildAssistHero->ID : 0;
+    dispatch.helperUserId = expedition->guildAssistUid;
+    dispatch.helperHeroId = expedition->guildAssistHero ? expedition->guildAssistHero->ID : 0;
     ExpeditionProxy::inst().ExpeditionDispatchRqst({dispatch});
 }
 

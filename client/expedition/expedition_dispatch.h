@@ -4,7 +4,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/ExpeditionUI/UI_ExpeditionDispatchView.h"
 
-// The wagon to one errand: who goes along, whether they are strong enough, and who of the guild lends a hand.
+// Prepares one expedition: shows the team, whether it is strong enough, and the helper from the guild.
 class ExpeditionDispatchView : public UIWindowBase<ExpeditionUI::UI_ExpeditionDispatchView> {
   public:
     void RefreshView();
@@ -16,9 +16,9 @@ class ExpeditionDispatchView : public UIWindowBase<ExpeditionUI::UI_ExpeditionDi
     void OnHide() override;
 
   private:
-    void SetErrand(const ExpeditionData& errand);
-    void SetTeamInfo(const ExpeditionData& errand);
-    void SetAssistInfo(const ExpeditionData& errand);
+    void SetErrand(const ExpeditionData& expedition);
+    void SetTeamInfo(const ExpeditionData& expedition);
+    void SetAssistInfo(const ExpeditionData& expedition);
     void CloseView();
     void OnQuictSelectBtnClick();
     void OnDispatchBtnClick();

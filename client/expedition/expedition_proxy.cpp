@@ -9,21 +9,21 @@
 #include "client/heroes/talent_proxy.h"
 #include "client/net/net_manager.h"
 
-// ---- One errand
+// ---- One expedition
 
-// What talents of an effect leave of it.
-static int lessTalents(int value, int effect) {
+// Returns `value`, reduced by the player's talents with this effect.
+static int reducedByTalents(int value, int effect) {
     return value * (100 - TalentProxy::inst().ValueOf(effect)) / 100;
 }
 
 int ExpeditionData::power() const {
-    constexpr int easier = 25;
-    return lessTalents(cfg->power, easier);
+    constexpr int lessPowerEffect = 25;
+    return reducedByTalents(cfg->power, lessPowerEffect);
 }
 
 int ExpeditionData::seconds() const {
-    constexpr int shorter = 24, hour = 3600;
-    return lessTalents(cfg->time * hour, shorter);
+    constexpr int lessTimeEffect = 24, hour = 3600;
+    return reducedByTalents(cfg->time * hour, lessTimeEffect);
 }
 
 void ExpeditionData::ClearAssist() {
@@ -33,7 +33,7 @@ void ExpeditionData::ClearAssist() {
     guildAssistHero = nullptr;
 }
 
-// ---- All of them
+// ---- All expeditions
 
 void ExpeditionProxy::OnEnter() {
     PATCHABLE(ExpeditionProxy::OnEnter);
@@ -67,8 +67,8 @@ ExpeditionRef ExpeditionProxy::GetExpeditionDataByIndex(int index) const {
 
 ExpeditionRef ExpeditionProxy::GetCurrSelectExpeditionData() const {
     PATCHABLE(ExpeditionProxy::GetCurrSelectExpeditionData);
-    const ExpeditionRef errand = GetExpeditionDataByIndex(currSelectExpeditionIndex);
-    return errand && errand->state == EExpeditionState::NotFight ? errand : nullptr;
+    const ExpeditionRef expedition = GetExpeditionDataByIndex(currSelectExpeditionIndex);
+    return expedition && expedition->state == EExpeditionState::NotFight ? expedition : nullptr;
 }
 
 // ---- Requests
@@ -78,7 +78,7 @@ void ExpeditionProxy::ExpeditionDataRqst() {
     CG_Expedition_Data_Rqst().Send(0);
 }
 
-// The second tap of a quick finger would pay for what the first one got for nothing.
+// At most one request a second. Otherwise the second tap of a double tap would cost gems, even if the first was free.
 void ExpeditionProxy::ExpeditionRefreshRqst() {
     PATCHABLE(ExpeditionProxy::ExpeditionRefreshRqst);
     CG_Expedition_Refresh_Rqst().Send(1);
@@ -89,7 +89,8 @@ void ExpeditionProxy::ExpeditionRewardRqst(int index) {
     CG_Expedition_Reward_Rqst{.taskIndex = index}.Send(0);
 }
 
-// With the time of the list that the player sees: a newer one may be on its way, with other errands in these places.
+// Sends the time of the list that the player sees. The server may have a newer one, with other expeditions at these
+// indexes.
 void ExpeditionProxy::ExpeditionDispatchRqst(const std::vector<ExpeditionDispatch>& dispatchList) {
     PATCHABLE(ExpeditionProxy::ExpeditionDispatchRqst, dispatchList);
     CG_Expedition_Dispatch_Rqst request;
@@ -105,9 +106,9 @@ void ExpeditionProxy::ExpeditionGuildHelperListRqst() {
 
 // ---- Replies
 
-// What all lists bring.
+// Reads the values that all replies with a list contain.
 template <class Reply>
-static void takeErrandNumbers(ExpeditionModel& data, const Reply& reply) {
+static void storeCommonValues(ExpeditionModel& data, const Reply& reply) {
     data.refreshGem = reply.manualRefreshCostGem;
     data.remainTime = reply.autoRefreshRemainTime;
     data.level = reply.level;
@@ -122,7 +123,7 @@ void ExpeditionProxy::ExpeditionDataRspd(const GC_Expedition_Data_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionDataRspd, reply);
     if (reply.errorCode != 0) return;
     data.openging = reply.isOpening == 1;
-    takeErrandNumbers(data, reply);
+    storeCommonValues(data, reply);
     m_listTime = reply.timestamp;
     SetExpeditionListData(reply.taskList);
 }
@@ -130,7 +131,7 @@ void ExpeditionProxy::ExpeditionDataRspd(const GC_Expedition_Data_Rspd& reply) {
 void ExpeditionProxy::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionRefreshRspd, reply);
     if (reply.errorCode != 0) return;
-    takeErrandNumbers(data, reply);
+    storeCommonValues(data, reply);
     m_listTime = reply.timestamp;
     SetExpeditionListData(reply.taskList);
 }
@@ -138,7 +139,7 @@ void ExpeditionProxy::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& re
 void ExpeditionProxy::ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionDispatchRspd, reply);
     if (reply.errorCode != 0) return;
-    takeErrandNumbers(data, reply);
+    storeCommonValues(data, reply);
     m_listTime = reply.timestamp;
     SetExpeditionListData(reply.taskList);
 }
@@ -146,7 +147,7 @@ void ExpeditionProxy::ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& 
 void ExpeditionProxy::ExpeditionRewardRspd(const GC_Expedition_Reward_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionRewardRspd, reply);
     if (reply.errorCode != 0) return;
-    takeErrandNumbers(data, reply);
+    storeCommonValues(data, reply);
     m_listTime = reply.timestamp;
     SetExpeditionListData(reply.taskList);
 }
@@ -170,9 +171,9 @@ void ExpeditionProxy::ExpeditionGuildHelperListRspd(const GC_Guild_HelperList_Rs
     }
 }
 
-static int placeInList(const ExpeditionRef& errand) {
-    if (errand->state == EExpeditionState::CanReward) return 0;
-    return errand->state == EExpeditionState::NotFight ? 1 : 2;
+static int expeditionSortKey(const ExpeditionRef& expedition) {
+    if (expedition->state == EExpeditionState::CanReward) return 0;
+    return expedition->state == EExpeditionState::NotFight ? 1 : 2;
 }
 
 void ExpeditionProxy::SetExpeditionListData(const std::vector<ExpeditionTask>& taskList) {
@@ -182,28 +183,29 @@ void ExpeditionProxy::SetExpeditionListData(const std::vector<ExpeditionTask>& t
     for (size_t i = 0; i < taskList.size(); ++i) {
         const ExpeditionTask& task = taskList[i];
         const ExpeditionRewardConfig* row = ExpeditionRewardConfigManager::Instance().GetConfig(task.taskId);
-        if (!row) continue;  // this version can't show it
-        const auto errand = std::make_shared<ExpeditionData>();
-        errand->id = task.taskId;
-        errand->index = static_cast<int>(i);
-        errand->itemId = task.taskRewardItemId;
-        errand->count = task.taskRewardItemCount;
-        errand->remainTime = task.taskStateRemainTime;
-        errand->cfg = row;
-        errand->state = task.taskState;
-        errand->dispatchHeroTeam = std::make_shared<HeroTeamData>();
-        data.expedtionDatas.push_back(errand);
+        if (!row) continue;  // this version of the game doesn't know it
+        const auto expedition = std::make_shared<ExpeditionData>();
+        expedition->id = task.taskId;
+        expedition->index = static_cast<int>(i);
+        expedition->itemId = task.taskRewardItemId;
+        expedition->count = task.taskRewardItemCount;
+        expedition->remainTime = task.taskStateRemainTime;
+        expedition->cfg = row;
+        expedition->state = task.taskState;
+        expedition->dispatchHeroTeam = std::make_shared<HeroTeamData>();
+        data.expedtionDatas.push_back(expedition);
         int& count = task.taskState == EExpeditionState::CanReward  ? data.canRewardCount
                      : task.taskState == EExpeditionState::NotFight ? data.notFightCount
                                                                     : data.dispatchCount;
         ++count;
     }
     KeepPrepared(before);
-    std::ranges::stable_sort(data.expedtionDatas, {}, placeInList);
+    std::ranges::stable_sort(data.expedtionDatas, {}, expeditionSortKey);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_EXPEDITION_UPDATE);
 }
 
-// An errand that still waits keeps its team, and the window that prepares it follows it to its new place.
+// Copies the chosen teams to the new list, for expeditions that haven't started. The expedition that is being prepared
+// may have a new index.
 void ExpeditionProxy::KeepPrepared(const std::vector<ExpeditionRef>& before) {
     PATCHABLE(ExpeditionProxy::KeepPrepared, before);
     const int selected = std::exchange(currSelectExpeditionIndex, -1);
@@ -221,11 +223,11 @@ void ExpeditionProxy::KeepPrepared(const std::vector<ExpeditionRef>& before) {
     }
 }
 
-// Whoever has left for another errand, or fights by now, goes from the teams that are being prepared.
+// Removes heroes from the chosen teams if they can't go any more.
 void ExpeditionProxy::CallBackAbsent() {
     PATCHABLE(ExpeditionProxy::CallBackAbsent);
-    for (const ExpeditionRef& errand : data.expedtionDatas)
-        for (auto& [colour, hero] : errand->dispatchHeroTeam->heroes) {
+    for (const ExpeditionRef& expedition : data.expedtionDatas)
+        for (auto& [colour, hero] : expedition->dispatchHeroTeam->heroes) {
             hero = hero ? heroProxy::inst().GetHeroById(hero->ID) : nullptr;
             if (hero && !MayGo(*hero)) hero = nullptr;
         }
@@ -239,8 +241,8 @@ void ExpeditionProxy::UpdateRemainTime() {
     if (data.remainTime > 0) --data.remainTime;
     if (data.guildAssistRemainTime > 0) --data.guildAssistRemainTime;
     bool isDue = data.remainTime == 0;
-    for (const ExpeditionRef& errand : data.expedtionDatas)
-        if (errand->state == EExpeditionState::Fighting) isDue |= --errand->remainTime == 0;
+    for (const ExpeditionRef& expedition : data.expedtionDatas)
+        if (expedition->state == EExpeditionState::Fighting) isDue |= --expedition->remainTime == 0;
     if (isDue) ExpeditionDataRqst();
 }
 

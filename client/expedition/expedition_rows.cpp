@@ -24,10 +24,10 @@ using Seat = UI_HeroCom::StausCtrl;
 
 static const TextId backHome = 100901;
 
-static void shine(UI_HeroCom* card, int quality) {
+static void showShine(UI_HeroCom* card, int quality) {
     if (quality != static_cast<int>(E_HeroQulity::Legend))
-        card->m_rareVfx->setHeld(nullptr);
-    else if (!card->m_rareVfx->holds())
+        card->m_rareVfx->setSceneObject(nullptr);
+    else if (!card->m_rareVfx->hasSceneObject())
         UIVfxDatas::Place(card->m_rareVfx, "ui_epicshine", {}, 60);
 }
 
@@ -37,7 +37,7 @@ void ExpeditionUIExtension::SetBaseInfo(UI_HeroCom* com, const HeroInfoData& her
     com->m_name->setText(heroData.name);
     com->m_level->setUrl(UIHepler::GetPowerIcon(heroData.combat));
     com->m_levelText->setText(std::to_string(heroData.combat));
-    shine(com, heroData.quality);
+    showShine(com, heroData.quality);
 }
 
 void ExpeditionUIExtension::ShowSeat(UI_HeroCom* seat, const HeroRef& hero) {
@@ -45,14 +45,14 @@ void ExpeditionUIExtension::ShowSeat(UI_HeroCom* seat, const HeroRef& hero) {
     if (hero)
         SetBaseInfo(seat, *hero);
     else
-        seat->m_rareVfx->setHeld(nullptr);
+        seat->m_rareVfx->setSceneObject(nullptr);
 }
 
-void ExpeditionUIExtension::ShowReward(const ExpeditionData& errand, ui::Switch<> isHero, UI_HeroCom* card,
+void ExpeditionUIExtension::ShowReward(const ExpeditionData& expedition, ui::Switch<> isHero, UI_HeroCom* card,
                                        ui::Loader* icon) {
-    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(errand.itemId);
+    const Itemconfig* item = ItemconfigManager::Instance().GetConfig(expedition.itemId);
     isHero.show(item && item->type == E_ItemType::HERO);
-    if (!isHero.isOn()) return icon->setUrl(UIHepler::GetItemBigIcon(errand.itemId));
+    if (!isHero.isOn()) return icon->setUrl(UIHepler::GetItemBigIcon(expedition.itemId));
     card->m_stausCtrl.show(Seat::hero);
     card->m_qualityCtrl->setSelectedIndex(item->quality - 1);
     card->m_icon->setUrl(UIHepler::GetItemSmallIcon(item->ID));
@@ -60,25 +60,25 @@ void ExpeditionUIExtension::ShowReward(const ExpeditionData& errand, ui::Switch<
     card->m_name->setText("");
     card->m_level->setUrl("");
     card->m_levelText->setText("");
-    shine(card, item->quality);
+    showShine(card, item->quality);
 }
 
-void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionData& errand) {
-    row.m_qualityCtrl->setSelectedIndex(errand.cfg->star);
-    row.m_itemNameTxt->setText(UIHepler::GetString(errand.cfg->reward));
-    ShowReward(errand, row.m_isHeroCtrl, row.m_heroItem, row.m_itemIcon);
-    row.m_itemCountTxt->setText(Helper::GetMoneyStr(errand.count));
-    row.m_statusCtrl->setSelectedIndex(static_cast<int>(errand.state));
+void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionData& expedition) {
+    row.m_qualityCtrl->setSelectedIndex(expedition.cfg->star);
+    row.m_itemNameTxt->setText(UIHepler::GetString(expedition.cfg->reward));
+    ShowReward(expedition, row.m_isHeroCtrl, row.m_heroItem, row.m_itemIcon);
+    row.m_itemCountTxt->setText(Helper::GetMoneyStr(expedition.count));
+    row.m_statusCtrl->setSelectedIndex(static_cast<int>(expedition.state));
     row.m_startBtn->onClick.clear();
-    const int index = errand.index;
-    switch (errand.state) {
+    const int index = expedition.index;
+    switch (expedition.state) {
         case EExpeditionState::NotFight:
-            row.m_timeTxt->setVar("time", HoursOf(errand))->applyVars();
+            row.m_timeTxt->setVar("time", HoursOf(expedition))->applyVars();
             row.m_startBtn->onClick.set([index] { ExpeditionSys::inst().ShowExpeditionDispatchView(index); });
             break;
         case EExpeditionState::Fighting:
-            row.m_cdTxt->setText(Clock(errand.remainTime));
-            ShowWay(*row.m_cdBar, errand.seconds() - errand.remainTime, errand.seconds());
+            row.m_cdTxt->setText(Clock(expedition.remainTime));
+            ShowWay(*row.m_cdBar, expedition.seconds() - expedition.remainTime, expedition.seconds());
             break;
         case EExpeditionState::CanReward:
             row.m_cdTxt->setText(backHome);
@@ -89,19 +89,19 @@ void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionD
 }
 
 void ExpeditionUIExtension::PlayRows(ui::List& list) {
-    constexpr double apart = 0.1;
+    constexpr double rowDelay = 0.1;
     const float top = list.scrollPane()->position().y;
-    int before = 0;  // that the player sees
+    int visibleRows = 0;  // visible rows above this one
     for (int i = 0; auto* row = list.row<UI_ExpeditionItem>(i); ++i) {
         row->m_t0->stop();
         row->m_t1->play();
-        row->m_t0->play({}, 1, before * apart);
-        if (row->y() + row->height() > top) ++before;
+        row->m_t0->play({}, 1, visibleRows * rowDelay);
+        if (row->y() + row->height() > top) ++visibleRows;
     }
 }
 
 void ExpeditionUIExtension::ShowWay(UI_ExpeditionItemBar& bar, int walked, int whole) {
-    constexpr double wagon = 0.28;  // of the way it covers; at the start it stands on the road, too
+    constexpr double wagon = 0.28;  // length of the wagon, as a part of the way; the bar begins with this length
     bar.setMin(-wagon * whole);
     bar.setMax(whole);
     bar.setValue(std::max(walked, 0));
@@ -118,10 +118,10 @@ void ExpeditionUIExtension::ShowPower(UI_ExpeditionItemBar_2& bar, int needed, i
     bar.setValue(team);
     bar.m_showAssistPowerCtrl.show(help > 0);
     if (help < 1) return;
-    const float full = bar.width() - bar.barMaxWidthDelta();
+    const float full = bar.width() - bar.fullBarInset();
     const float share = static_cast<float>((team + help) / bar.max());
     bar.m_bar_di->setWidth(std::nearbyint(full * std::min(share, 1.f)));
-    // In the middle of what the helper adds, if there is room.
+    // Centre the text in the helper's part of the bar. If it doesn't fit, align it with the bar's end.
     ui::TextField& text = *bar.m_assistPowerTxt;
     text.setText(engine::format("+{0}", help));
     const float own = bar.m_bar->width(), added = bar.m_bar_di->width() - own;
@@ -134,8 +134,8 @@ void ExpeditionUIExtension::ShowNewLevel(ui::Graph* place) {
     MusicManager::inst().PlaySound("BaseLevelUp");
 }
 
-std::string ExpeditionUIExtension::HoursOf(const ExpeditionData& errand) {
-    const int tenths = (errand.seconds() + 180) / 360;
+std::string ExpeditionUIExtension::HoursOf(const ExpeditionData& expedition) {
+    const int tenths = (expedition.seconds() + 180) / 360;
     return tenths % 10 == 0 ? std::to_string(tenths / 10) : engine::format("{0}.{1}", tenths / 10, tenths % 10);
 }
 

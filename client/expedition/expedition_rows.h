@@ -3,33 +3,34 @@
 #include <string>
 
 #include "client/expedition/expedition_proxy.h"
+#include "engine/toolkit/list.h"
 #include "ui_packages/ExpeditionUI/UI_ExpeditionItem.h"
 #include "ui_packages/ExpeditionUI/UI_ExpeditionItemBar_2.h"
 #include "ui_packages/ExpeditionUI/UI_ExpeditionRefreshBtn.h"
 #include "ui_packages/ExpeditionUI/UI_HeroCom.h"
 
-// What several windows of expeditions show alike.
+// Functions to draw what several windows of expeditions have in common.
 struct ExpeditionUIExtension {
-    // Who he is. What he is doing, the card's status says.
+    // Shows the hero's name, picture and power. The caller sets the card's status.
     static void SetBaseInfo(ExpeditionUI::UI_HeroCom* com, const HeroInfoData& heroData);
-    // A hero, or an empty seat.
+    // Shows a hero of the team, or an empty slot if `hero` is null.
     static void ShowSeat(ExpeditionUI::UI_HeroCom* seat, const HeroRef& hero);
-    // What an errand brings: a hero's card, or a thing.
-    static void ShowReward(const ExpeditionData& errand, ui::Switch<> isHero, ExpeditionUI::UI_HeroCom* card,
+    // Shows the reward of an expedition: a hero's card, or the icon of an item.
+    static void ShowReward(const ExpeditionData& expedition, ui::Switch<> isHero, ExpeditionUI::UI_HeroCom* card,
                            ui::Loader* icon);
-    // An errand in the list, with what its button does.
-    static void ShowErrand(ExpeditionUI::UI_ExpeditionItem& row, const ExpeditionData& errand);
-    // They come in one after another.
+    // Shows an expedition in the list, and sets what its button does.
+    static void ShowErrand(ExpeditionUI::UI_ExpeditionItem& row, const ExpeditionData& expedition);
+    // Lets the rows slide in one after another.
     static void PlayRows(ui::List& list);
-    // How far the wagon is on its way.
+    // Moves the wagon on the progress bar.
     static void ShowWay(ExpeditionUI::UI_ExpeditionItemBar& bar, int walked, int whole);
-    // What other errands cost.
+    // Shows the price for replacing the expeditions.
     static void ShowPrice(ExpeditionUI::UI_ExpeditionRefreshBtn& button);
-    // How strong the team is, and how far somebody's help brings it.
+    // Shows the power of the team, and what a helper adds to it.
     static void ShowPower(ExpeditionUI::UI_ExpeditionItemBar_2& bar, int needed, int team, int help);
-    // On the sign with the level, which hangs above this place.
+    // Plays the level-up effect on the sign above `place`.
     static void ShowNewLevel(ui::Graph* place);
-    // "3", or "2.7" with talents.
-    static std::string HoursOf(const ExpeditionData& errand);
+    // Returns the duration in hours, such as "3" or "2.7".
+    static std::string HoursOf(const ExpeditionData& expedition);
     static std::string Clock(int seconds);
 };

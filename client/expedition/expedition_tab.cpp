@@ -1,4 +1,4 @@
-// The expeditions' tab on the page of tasks.
+// The expeditions tab of the tasks page.
 #include "client/account/game_ad_manager.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
@@ -37,7 +37,6 @@ static bool showExpeditionLock(TaskUI::UI_TaskUI& view) {
     return isLocked;
 }
 
-// At each opening of the page.
 void TaskView::CheckExpeditionLock() {
     PATCHABLE(TaskView::CheckExpeditionLock);
     const bool isLocked = showExpeditionLock(*mContentPane());
@@ -56,12 +55,12 @@ void TaskView::RefreshExpedition() {
     const ExpeditionModel& all = ExpeditionProxy::inst().data;
     const bool isLocked = showExpeditionLock(view);
     view.m_expeditionItemList->show<ExpeditionUI::UI_ExpeditionItem>(
-        all.expedtionDatas, [](ExpeditionUI::UI_ExpeditionItem& row, const ExpeditionRef& errand) {
-            ExpeditionUIExtension::ShowErrand(row, *errand);
+        all.expedtionDatas, [](ExpeditionUI::UI_ExpeditionItem& row, const ExpeditionRef& expedition) {
+            ExpeditionUIExtension::ShowErrand(row, *expedition);
         });
     view.m_levelCom->m_expeditionLevelTxt->setVar("level", std::to_string(all.level))->applyVars();
     ExpeditionUIExtension::ShowPrice(*view.m_refreshBtn);
-    // Nobody watches an advert for what costs nothing, or for nothing.
+    // Offer an advert only if the replacement costs gems, and if there are expeditions to replace.
     view.m_expeditionAdRefreshCtrl.show(gameDataPorx::inst()._data.adExpeditionRefreshCount > 0 && all.refreshGem > 0 &&
                                         all.notFightCount > 0);
     view.m_haveDispatchTask.show(all.notFightCount > 0);
@@ -70,10 +69,10 @@ void TaskView::RefreshExpedition() {
     view.m_haveExpeditionTask.show(!all.expedtionDatas.empty());
     SetExpeditionRedPoint();
     PlayItemListAnim();
-    // The day's points tell their time in the same place.
+    // Set the remaining time only on this tab, because the tab with the day's points uses the same text field.
     if (view.m_showTypeCtrl->selectedIndex() != static_cast<int>(E_TaskViewType::Expedition)) return;
     UpdateExpeditionRemainTime();
-    view.m_expeditionResetGroup->setVisible(!isLocked);  // nothing comes before they open
+    view.m_expeditionResetGroup->setVisible(!isLocked);  // without expeditions, there is no time until the next ones
 }
 
 void TaskView::UpdateExpeditionRemainTime() {
@@ -88,10 +87,10 @@ void TaskView::PlayItemListAnim() {
     ExpeditionUIExtension::PlayRows(*mContentPane()->m_expeditionItemList);
 }
 
-// The last celebration doesn't come again with the page.
+// Removes the last level-up effect, so that it doesn't play again when the window opens.
 void TaskView::LoadExpeditionVfx() {
     PATCHABLE(TaskView::LoadExpeditionVfx);
-    mContentPane()->m_lvUpVfx->setHeld(nullptr);
+    mContentPane()->m_lvUpVfx->setSceneObject(nullptr);
 }
 
 void TaskView::ShowLvUpVfx() {

@@ -1,4 +1,4 @@
-// Who goes on an errand: the weakest heroes that are strong enough, so that the others stay for harder ones.
+// Chooses teams for expeditions. Prefers the weakest heroes that are strong enough, so that the others stay available.
 #include <algorithm>
 #include <array>
 #include <iterator>
@@ -26,30 +26,30 @@ std::shared_ptr<HeroTeamData> ExpeditionProxy::GetHeroTeamMinPower(int power, co
                                                                    const std::vector<HeroRef>& blue,
                                                                    const std::vector<HeroRef>& yellow) {
     const std::array columns = {&green, &red, &blue, &yellow};
-    std::array<size_t, colours.size()> stronger{};  // heroes of the colour than the one who goes
+    std::array<size_t, colours.size()> chosen{};  // by colour: the chosen hero's position in the list
     for (size_t i = 0; i < columns.size(); ++i) {
         if (columns[i]->empty()) return nullptr;
-        stronger[i] = columns[i]->size() - 1;
+        chosen[i] = columns[i]->size() - 1;
     }
     for (;;) {
-        const auto hero = [&](size_t colour) { return columns[colour]->at(stronger[colour]); };
+        const auto hero = [&](size_t colour) { return columns[colour]->at(chosen[colour]); };
         const auto team = std::make_shared<HeroTeamData>(hero(0), hero(1), hero(2), hero(3));
         if (team->GetTeamPower() >= power) return team;
-        // The weakest of those who could take a place does.
+        // Replace one hero by the next stronger one of the same colour. Take the weakest of these candidates.
         std::optional<size_t> next;
-        const auto candidate = [&](size_t colour) { return columns[colour]->at(stronger[colour] - 1)->combat; };
+        const auto candidate = [&](size_t colour) { return columns[colour]->at(chosen[colour] - 1)->combat; };
         for (size_t i = 0; i < columns.size(); ++i)
-            if (stronger[i] > 0 && (!next || candidate(i) < candidate(*next))) next = i;
+            if (chosen[i] > 0 && (!next || candidate(i) < candidate(*next))) next = i;
         if (!next) return nullptr;
-        --stronger[*next];
+        --chosen[*next];
     }
 }
 
 std::shared_ptr<HeroTeamData> ExpeditionProxy::GetHeroTeamDataByExpeditionTask(int index) const {
     PATCHABLE(ExpeditionProxy::GetHeroTeamDataByExpeditionTask, index);
-    const ExpeditionRef errand = GetExpeditionDataByIndex(index);
-    if (!errand) return nullptr;
-    return GetHeroTeamMinPower(errand->power(), AtHome(E_HeroColor::GREEN), AtHome(E_HeroColor::RED),
+    const ExpeditionRef expedition = GetExpeditionDataByIndex(index);
+    if (!expedition) return nullptr;
+    return GetHeroTeamMinPower(expedition->power(), AtHome(E_HeroColor::GREEN), AtHome(E_HeroColor::RED),
                                AtHome(E_HeroColor::BLUE), AtHome(E_HeroColor::YELLOW));
 }
 
@@ -62,16 +62,16 @@ ExpeditionProxy::Teams ExpeditionProxy::GetTasksHeroTeams() const {
     std::array<std::vector<HeroRef>, colours.size()> heroes;
     std::ranges::transform(colours, heroes.begin(), &ExpeditionProxy::AtHome);
     Teams teams;
-    for (const ExpeditionRef& errand : waiting) {
-        const auto team = GetHeroTeamMinPower(errand->power(), heroes[0], heroes[1], heroes[2], heroes[3]);
+    for (const ExpeditionRef& expedition : waiting) {
+        const auto team = GetHeroTeamMinPower(expedition->power(), heroes[0], heroes[1], heroes[2], heroes[3]);
         if (!team) continue;
         for (size_t i = 0; i < colours.size(); ++i) std::erase(heroes[i], team->heroes.at(colours[i]));
-        teams[errand->index] = team;
+        teams[expedition->index] = team;
     }
     return teams;
 }
 
-// Whoever was chosen before and stayed may be in one of the new teams.
+// Clears all teams first, because their heroes may be needed in the new ones.
 bool ExpeditionProxy::GetQuickDispatchData() {
     PATCHABLE(ExpeditionProxy::GetQuickDispatchData);
     const Teams teams = GetTasksHeroTeams();
@@ -84,11 +84,11 @@ bool ExpeditionProxy::GetQuickDispatchData() {
 std::vector<ExpeditionRef> ExpeditionProxy::ReadyToLeave() const {
     PATCHABLE(ExpeditionProxy::ReadyToLeave);
     std::vector<ExpeditionRef> ready;
-    for (const ExpeditionRef& errand : data.expedtionDatas) {
-        const HeroTeamData& team = *errand->dispatchHeroTeam;
-        if (errand->state == EExpeditionState::NotFight && team.CheckTeamFull() &&
-            team.GetTeamPower() >= errand->power())
-            ready.push_back(errand);
+    for (const ExpeditionRef& expedition : data.expedtionDatas) {
+        const HeroTeamData& team = *expedition->dispatchHeroTeam;
+        if (expedition->state == EExpeditionState::NotFight && team.CheckTeamFull() &&
+            team.GetTeamPower() >= expedition->power())
+            ready.push_back(expedition);
     }
     return ready;
 }
@@ -96,26 +96,26 @@ std::vector<ExpeditionRef> ExpeditionProxy::ReadyToLeave() const {
 void ExpeditionProxy::QuickDispatchTask() {
     PATCHABLE(ExpeditionProxy::QuickDispatchTask);
     std::vector<ExpeditionDispatch> all;
-    for (const ExpeditionRef& errand : ReadyToLeave()) {
+    for (const ExpeditionRef& expedition : ReadyToLeave()) {
         ExpeditionDispatch& one = all.emplace_back();
-        one.taskIndex = errand->index;
-        for (const auto& [colour, hero] : errand->dispatchHeroTeam->heroes) one.heroList.push_back(hero->ID);
+        one.taskIndex = expedition->index;
+        for (const auto& [colour, hero] : expedition->dispatchHeroTeam->heroes) one.heroList.push_back(hero->ID);
     }
     if (!all.empty()) ExpeditionDispatchRqst(all);
 }
 
 void ExpeditionProxy::SetExpeditionSelectTeam(int index, const std::shared_ptr<HeroTeamData>& team) {
     PATCHABLE(ExpeditionProxy::SetExpeditionSelectTeam, index, team);
-    if (const ExpeditionRef errand = GetExpeditionDataByIndex(index)) errand->dispatchHeroTeam = team;
+    if (const ExpeditionRef expedition = GetExpeditionDataByIndex(index)) expedition->dispatchHeroTeam = team;
 }
 
 void ExpeditionProxy::ClearDispatchTeamDatas(int index) {
     PATCHABLE(ExpeditionProxy::ClearDispatchTeamDatas, index);
-    if (const ExpeditionRef errand = GetExpeditionDataByIndex(index)) errand->dispatchHeroTeam->ClearTeam();
+    if (const ExpeditionRef expedition = GetExpeditionDataByIndex(index)) expedition->dispatchHeroTeam->ClearTeam();
 }
 
 void ExpeditionProxy::ClearAllDispatchTeam() {
     PATCHABLE(ExpeditionProxy::ClearAllDispatchTeam);
-    for (const ExpeditionRef& errand : data.expedtionDatas)
-        if (errand->state == EExpeditionState::NotFight) errand->dispatchHeroTeam->ClearTeam();
+    for (const ExpeditionRef& expedition : data.expedtionDatas)
+        if (expedition->state == EExpeditionState::NotFight) expedition->dispatchHeroTeam->ClearTeam();
 }

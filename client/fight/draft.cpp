@@ -1,4 +1,4 @@
-// The draft before some fights. For each colour, the server offers two heroes, and the players pick by turns.
+// The draft before some fights. For each colour, the server offers two heroes, and one of the players chooses.
 #include <utility>
 
 #include "client/account/account_prox.h"
@@ -32,7 +32,7 @@ static engine::Routine fetchTeams() {
 }
 
 // Stores and shows the draft's new state. `picked` is the colour (1 to 4) of the player's new hero, or 0.
-static void takeDraft(const ChooseHeroData& draft, int picked) {
+static void updateDraft(const ChooseHeroData& draft, int picked) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     fight.m_CurChooseHeroData = draft;
     const bool ends = draft.isChoosing < 1;
@@ -45,11 +45,11 @@ static void takeDraft(const ChooseHeroData& draft, int picked) {
 
 void PvpDataProxy::ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply) {
     PATCHABLE(PvpDataProxy::ChooseHeroDataRpsd, reply);
-    if (reply.errorCode == 0) takeDraft(reply.chooseHeroData, 0);
+    if (reply.errorCode == 0) updateDraft(reply.chooseHeroData, 0);
 }
 
 // Returns the colour, 1 to 4, of the hero that the player has just chosen, or 0.
-static int ownNewPick(const ChooseHeroData& before, const ChooseHeroData& after) {
+static int newPickColour(const ChooseHeroData& before, const ChooseHeroData& after) {
     static constexpr ChooseHero ChooseHeroData::*slots[] = {&ChooseHeroData::heroColour1, &ChooseHeroData::heroColour2,
                                                             &ChooseHeroData::heroColour3, &ChooseHeroData::heroColour4};
     int picked = 0;
@@ -62,5 +62,6 @@ static int ownNewPick(const ChooseHeroData& before, const ChooseHeroData& after)
 
 void PvpDataProxy::ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply) {
     PATCHABLE(PvpDataProxy::ChooseHeroRpsd, reply);
-    if (reply.errorCode == 0) takeDraft(reply.chooseHeroData, ownNewPick(m_CurChooseHeroData, reply.chooseHeroData));
+    if (reply.errorCode == 0)
+        updateDraft(reply.chooseHeroData, newPickColour(m_CurChooseHeroData, reply.chooseHeroData));
 }

@@ -68,7 +68,7 @@ const GuideBoardConfig* PvpDataProxy::GetGuideType() {
     return next;
 }
 
-static RoleInfo tutorialFighter(int nameText, int head) {
+static RoleInfo makeTutorialFighter(int nameText, int head) {
     RoleInfo fighter;
     fighter.hp = fighter.maxHp = 30;
     fighter.name = UIHepler::GetString(nameText);
@@ -85,9 +85,9 @@ void PvpDataProxy::InitLocalBoardData() {
         const auto& rows = GuideBoardConfigManager::Instance().GetAllConfig();
         guideboard.assign(rows.begin(), rows.end());
     }
-    currPvpData.mEnemyInfo = tutorialFighter(rivalName, 1);
+    currPvpData.mEnemyInfo = makeTutorialFighter(rivalName, 1);
     currPvpData.mEnemyInfo.uRoleId = "1234567890";
-    currPvpData.mSelfInfo = tutorialFighter(ownName, 2);
+    currPvpData.mSelfInfo = makeTutorialFighter(ownName, 2);
     currPvpData.mSelfInfo.uRoleId = AccountProx::inst().getUId();
     for (int y = 0; y < BoardCell::rows; ++y) {
         for (int x = 0; x < BoardCell::columns; ++x) {
@@ -147,10 +147,10 @@ int PvpDataProxy::GetHpMaxHero(CampType camp) const {
     PATCHABLE(PvpDataProxy::GetHpMaxHero, camp);
     int strongest = -1, hp = 0;
     for (const int index : getHerosByCamp(camp)) {
-        const int his = getPieceHeroData(index)->hp;
-        if (his <= hp) continue;
+        const int heroHp = getPieceHeroData(index)->hp;
+        if (heroHp <= hp) continue;
         strongest = index;
-        hp = his;
+        hp = heroHp;
     }
     return strongest;
 }

@@ -7,7 +7,7 @@
 
 #include "client/battle/board/piece_data.h"
 #include "client/core/system_registry.h"
-#include "client/net/ask_again.h"
+#include "client/net/repeated_request.h"
 #include "common/enums.h"
 #include "common/messages/fight.h"
 
@@ -161,7 +161,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void ChooseHeroDataRpsd(const GC_Fight_ChooseHeroData_Rspd& reply);
     void ChooseHeroRpsd(const GC_Fight_ChooseHero_Rspd& reply);
 
-    AskAgain m_register;  // repeats the search's request until a reply arrives
+    RepeatedRequest m_register;  // repeats the search's request until a reply arrives
     void LookForAnother();
     void KeepMoving();
     void Await(Awaited what);

@@ -116,7 +116,7 @@ void PvpDataProxy::HeroTrialResult() {
     HeroSys::inst().ShowHeroTrialView(GameOverResult.fightUserInfo.heroTrialId);
 }
 
-static void cupsAreSaved() {
+static void showSavedCups() {
     if (GameOverView* view = uiWindowManager::inst().Showing<GameOverView>()) view->CupProtect();
 }
 
@@ -128,7 +128,7 @@ void PvpDataProxy::FightProtectRspd(const GC_Fight_Protect_Rspd& reply) {
             BattleMainProxy::inst().RankIsBack();
             [[fallthrough]];
         case ECupRankProtectType::GemCupProtect:
-            return cupsAreSaved();
+            return showSavedCups();
         case ECupRankProtectType::GemOpenChest:
             return uiWindowManager::inst().HideWindow<GameOverView>();
         default:
@@ -147,7 +147,7 @@ void PvpDataProxy::AdEndRspd(const GC_Ad_End_Rspd& reply) {
             BattleMainProxy::inst().RankIsBack();
             [[fallthrough]];
         case EAdType::AdCupProtect:
-            return cupsAreSaved();
+            return showSavedCups();
         case EAdType::ChestFullOpen:
         case EAdType::ChestFullReplace:
             return uiWindowManager::inst().HideWindow<GameOverView>();

@@ -26,8 +26,8 @@
 static constexpr int rivalOfTheTutorial = 70005;
 static constexpr Parameter lastSafeRank{50003};
 static const TextId tooLate = 70024;
-static constexpr double patience = 5;  // seconds until a request is repeated
-static constexpr int asksAtMost = 10;
+static constexpr double replyTimeout = 5;  // seconds until a request is repeated
+static constexpr int maxRepeats = 10;
 
 void PvpDataProxy::FightDataRqst() {
     PATCHABLE(PvpDataProxy::FightDataRqst);
@@ -78,7 +78,7 @@ void PvpDataProxy::RoundEndRqst() {
     CG_Fight_RoundEnd_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
 
-static RoleInfo fighter(const FightUser& user) {
+static RoleInfo toRoleInfo(const FightUser& user) {
     RoleInfo role;
     role.uRoleId = user.userId;
     role.name = user.nickName;
@@ -92,7 +92,7 @@ static RoleInfo fighter(const FightUser& user) {
 }
 
 // Hides the notice that the rival has lost the connection.
-static void hideRivalGone() {
+static void hideDisconnectNotice() {
     if (playui* screen = GamePlayController::inst().ui) screen->ShowDisConnected(false);
 }
 
@@ -114,8 +114,8 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
 
     const std::string& self = AccountProx::inst().getUId();
     const size_t own = reply.userList[0].userId == self ? 0 : 1;
-    currPvpData.mSelfInfo = fighter(reply.userList[own]);
-    currPvpData.mEnemyInfo = fighter(reply.userList[1 - own]);
+    currPvpData.mSelfInfo = toRoleInfo(reply.userList[own]);
+    currPvpData.mEnemyInfo = toRoleInfo(reply.userList[1 - own]);
     std::string& rivalName = currPvpData.mEnemyInfo.name;
     if (reply.isTraining == 1) rivalName = UIHepler::GetString(rivalName);
     if (reply.isGuide == 1) rivalName = UIHepler::GetString(rivalOfTheTutorial);
@@ -141,7 +141,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     RefreshData.roundData.roundStartTime = RefreshData.roundData.roundTimeout = 0;
     Logger::info("before SetBattleStart");
     BattleMainSys::inst().SetBattleStart();
-    hideRivalGone();
+    hideDisconnectNotice();
     Logger::info("获得初始化数据");
 }
 
@@ -196,7 +196,7 @@ static bool isNotice(const RoundEvent& event) {
 
 void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events) {
     PATCHABLE(PvpDataProxy::PlayEvents, round, events);
-    if (!isNotice(events.front())) hideRivalGone();  // the fight goes on
+    if (!isNotice(events.front())) hideDisconnectNotice();  // the fight goes on
     const auto happens = [&](ERoundEventType type) {
         return std::ranges::find(events, type, &RoundEvent::eventType) != events.end();
     };
@@ -210,7 +210,7 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
 
 // Returns whether these events were already played, or are part of a reloaded board. Notices, and the end of a fight
 // that the server has forgotten, always count as new, because they have no event id of their own.
-static bool isKnown(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
+static bool wasPlayed(const RoundData& now, const std::vector<RoundEvent>& events, const RoundData& known) {
     return !events.empty() && now.roundEventId <= known.roundEventId &&
            events.front().eventType != ERoundEventType::GameOver && !isNotice(events.front());
 }
@@ -222,7 +222,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     if (reply.errorCode != 0 || m_IsResetBoard || isOver) return;
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 || now.roundEventId - known.roundEventId > 1) return Reload();
-    if (now.roundEventId < known.roundEventId || isKnown(now, reply.roundEventList, known)) return;
+    if (now.roundEventId < known.roundEventId || wasPlayed(now, reply.roundEventList, known)) return;
     // Ignore new events while others are playing: the next poll brings them again.
     if (!reply.roundEventList.empty() && !RefreshData.roundEventList.empty()) return;
 
@@ -248,7 +248,7 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
         battle.ShowEmo(false, reply.emoji);
 
     // During the player's turn, allow input again if a line got no reply, or if the server says that time is left.
-    const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > patience;
+    const bool lineLost = !battle.canInput && lineSentAt > 0 && engine::Clock::sinceStart() - lineSentAt > replyTimeout;
     const bool moreTime = timeIsUp && now.roundRemainTime > 1;
     const bool running = now.roundState == ERoundState::Rounding && reply.roundEventList.empty();
     if (running && isSelfCamp() && (!battle.firstcanInput || lineLost || moreTime)) {
@@ -269,7 +269,7 @@ void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 && !m_IsResetBoard) return Reload();
     if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;
-    if (isKnown(now, reply.roundEventList, known)) return;
+    if (wasPlayed(now, reply.roundEventList, known)) return;
     if (reply.roundEventList.empty()) {
         // The next poll brings the events of the player's line.
         m_StartRefreshRqst = true;
@@ -297,7 +297,7 @@ void PvpDataProxy::GuideMovelistRspd(const GC_Fight_Guide_Rspd& reply) {
 void PvpDataProxy::Await(Awaited what) {
     PATCHABLE(PvpDataProxy::Await, what);
     awaited = what;
-    askAgainAt = engine::Clock::sinceStart() + patience;
+    askAgainAt = engine::Clock::sinceStart() + replyTimeout;
 }
 
 void PvpDataProxy::OnUpdate() {
@@ -305,13 +305,13 @@ void PvpDataProxy::OnUpdate() {
     const double now = engine::Clock::sinceStart();
     if (awaited != Awaited::Nothing && now >= askAgainAt) AskOnceMore();
     // If the reply to a search was lost, allow the next request.
-    if (matchKey && now - searchAskedAt > patience) m_ReceivedMatchResult = true;
+    if (matchKey && now - searchAskedAt > replyTimeout) m_ReceivedMatchResult = true;
     KeepMoving();
 }
 
 void PvpDataProxy::AskOnceMore() {
     PATCHABLE(PvpDataProxy::AskOnceMore);
-    if (++asked > asksAtMost) return LeaveFight(outOfReach);
+    if (++asked > maxRepeats) return LeaveFight(outOfReach);
     awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
 }
 
@@ -323,15 +323,15 @@ void PvpDataProxy::KeepMoving() {
                        awaited == Awaited::Nothing && RefreshData.roundEventList.empty();
     const double now = engine::Clock::sinceStart();
     if (!quiet) quietSince = now;
-    if (now - quietSince < patience) return;
+    if (now - quietSince < replyTimeout) return;
     isOver ? ResulrRqst() : void(m_StartRefreshRqst = true);
 }
 
 std::string PvpDataProxy::PriceOfLeaving() const {
     PATCHABLE(PvpDataProxy::PriceOfLeaving);
     static const TextId fightAndCups = 70063, fight = 70064;
-    const bool isServers = GamePlayController::isInBattle && !isOver && !MatchResultData.roomKey.empty();
-    if (!isServers || m_matchType == EMatchType::Training) return "";
+    const bool isOnServer = GamePlayController::isInBattle && !isOver && !MatchResultData.roomKey.empty();
+    if (!isOnServer || m_matchType == EMatchType::Training) return "";
     const bool isForCups = m_matchType == EMatchType::Fight && !m_isFriendlyBattle;
     return isForCups && gameDataPorx::inst()._data.rank > valueOf(lastSafeRank) ? fightAndCups : fight;
 }

@@ -17,17 +17,17 @@ REGISTER_WINDOW(ChooseHeroView, Layer::Draft);
 
 static constexpr int secondsToWarn = 11;
 
-// Colours 1 to 4.
-static const ChooseHero& pairOf(int color) {
+// Returns the two heroes to choose from, for a colour from 1 to 4.
+static const ChooseHero& heroPair(int color) {
     const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
     const std::array pairs = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
     return *pairs.at(static_cast<size_t>(color - 1));
 }
-static bool isOwn(const ChooseHero& pair) {
+static bool isOwnChoice(const ChooseHero& pair) {
     return pair.userId == AccountProx::inst().getUId();
 }
 
-static void show(Slot* slot, Slot::UnknownCon state, int hero = 0) {
+static void showSlot(Slot* slot, Slot::UnknownCon state, int hero = 0) {
     slot->m_unknownCon.show(state);
     if (hero > 0) slot->m_icon->setUrl(UIHepler::GetItemBigIcon(hero));
 }
@@ -79,7 +79,8 @@ void ChooseHeroView::RefreshUI() {
     UI_ChooseHeroUI& view = *mContentPane();
     const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
     view.m_selectType.show(UI_ChooseHeroUI::SelectType::waiting);
-    // Backwards, so that the player is offered the first of the colours that he still has to choose.
+    // Go from the last colour to the first, so that the first colour that the player still has to choose is shown in
+    // the end.
     for (int color = 4; color > 0; --color) ShowSlots(color);
     view.m_timeBar->setMax(draft.remainTimeLimit);
     view.m_timeBar->tweenValue(draft.chooseRemainTime, 0.3);
@@ -88,21 +89,21 @@ void ChooseHeroView::RefreshUI() {
     view.m_timeBar->m_typeCon->setSelectedIndex(view.m_timeCon->selectedIndex());
 }
 
-// What the rival picks in his colours stays his secret.
+// Shows what was chosen for a colour. The rival's own choices stay hidden.
 void ChooseHeroView::ShowSlots(int color) {
     PATCHABLE(ChooseHeroView::ShowSlots, color);
-    const ChooseHero& pair = pairOf(color);
+    const ChooseHero& pair = heroPair(color);
     auto* own = mContentPane()->m_downherolist->row<Slot>(color - 1);
     auto* rival = mContentPane()->m_topherolist->row<Slot>(color - 1);
     const bool picked = pair.choseHeroId > 0;
-    if (!picked || !isOwn(pair)) {
-        show(own, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
-        show(rival, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
-        if (!picked && isOwn(pair)) Offer(color, pair);
+    if (!picked || !isOwnChoice(pair)) {
+        showSlot(own, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
+        showSlot(rival, picked ? Slot::UnknownCon::hidden : Slot::UnknownCon::open);
+        if (!picked && isOwnChoice(pair)) Offer(color, pair);
         return;
     }
-    show(own, Slot::UnknownCon::shown, pair.choseHeroId);
-    show(rival, Slot::UnknownCon::shown, pair.choseHeroId == pair.heroId1 ? pair.heroId2 : pair.heroId1);
+    showSlot(own, Slot::UnknownCon::shown, pair.choseHeroId);
+    showSlot(rival, Slot::UnknownCon::shown, pair.choseHeroId == pair.heroId1 ? pair.heroId2 : pair.heroId1);
 }
 
 void ChooseHeroView::Offer(int color, const ChooseHero& pair) {
@@ -125,7 +126,7 @@ void ChooseHeroView::ChooseResultCallBack(int whitch) {
     if (whitch < 1 || whitch > 4) return;
     m_IsMove = true;
     UI_ChooseHeroUI& view = *mContentPane();
-    const ChooseHero& pair = pairOf(whitch);
+    const ChooseHero& pair = heroPair(whitch);
     const bool left = pair.choseHeroId == pair.heroId1;
     Fly(view.m_leftHero, left ? view.m_downherolist : view.m_topherolist, whitch - 1);
     Fly(view.m_rightHero, left ? view.m_topherolist : view.m_downherolist, whitch - 1);
@@ -135,9 +136,9 @@ void ChooseHeroView::Fly(ui::Widget* hero, ui::List* team, int slot) {
     PATCHABLE(ChooseHeroView::Fly, hero, team, slot);
     const ui::Widget* goal = team->childAt(slot);
     if (!goal) return;
-    // Half as large, it stands on the slot's lower edge.
-    const Vec2 at =
-        goal->localTo(mContentPane(), {goal->width() / 2 - hero->width() / 4, goal->height() - hero->height() / 2});
+    // The hero shrinks to half its size and stops at the lower edge of the slot.
+    const Vec2 at = goal->localToWidget(mContentPane(),
+                                        {goal->width() / 2 - hero->width() / 4, goal->height() - hero->height() / 2});
     hero->moveTo(at.x, at.y, 0.5);
     hero->scaleTo(0.5f, 0.5f, 0.5)->onComplete({this, [this] {
                                                     m_IsMove = false;

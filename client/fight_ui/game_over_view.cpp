@@ -44,8 +44,8 @@ REGISTER_WINDOW(GameOverView, Layer::Result);
 static constexpr int firstChest = 10113, firstCoins = 5;
 static constexpr int goldItem = 2, runeItem = 16;
 
-// Without an advert it costs gems.
-struct Protection {
+// An offer to protect cups or rank, or to open a chest. It costs an advert, or gems if `advert` is empty.
+struct ProtectionOffer {
     Offer state;
     Tips tip;
     std::optional<EAdType> advert;
@@ -53,9 +53,9 @@ struct Protection {
 using Kind = ECupRankProtectType;
 
 static const TextId openForGems = 100601, tooFewGems = 100602, pouchIsFull = 100603, noMoreGold = 92011;
-static constexpr int greenInABundle = 83;  // then those of the other colours
+static constexpr int firstBundleRune = 83;  // id of the parameter with the green runes; the other colours follow
 static constexpr Parameter largerRewards{11011}, largerTimes{11012};
-static const std::map<Kind, Protection> protections{
+static const std::map<Kind, ProtectionOffer> protections{
     {Kind::AdCupProtect, {Offer::cupsByAd, Tips::protect, EAdType::AdCupProtect}},
     {Kind::GemCupProtect, {Offer::cupsByGems, Tips::protect, {}}},
     {Kind::AdRankProtect, {Offer::rankByAd, Tips::protect, EAdType::AdRankProtect}},
@@ -64,7 +64,7 @@ static const std::map<Kind, Protection> protections{
     {Kind::AdReplaceChest, {Offer::replaceByAd, Tips::open, EAdType::ChestFullReplace}},
     {Kind::GemOpenChest, {Offer::openByGems, Tips::open, {}}}};
 
-static const GC_Fight_Result_Rspd& result() {
+static const GC_Fight_Result_Rspd& fightResult() {
     return PvpDataProxy::inst().GameOverResult;
 }
 static bool isFirstWin() {
@@ -109,7 +109,7 @@ void GameOverView::OnShown() {
 
 void GameOverView::OnHide() {
     PATCHABLE(GameOverView::OnHide);
-    // A key that he leaves there is his, too.
+    // Collect the chest keys if the player hasn't done it.
     if (mContentPane()->m_getKeyBtnCtrl.isOn() && !uiWindowManager::inst().isHideAllWindow)
         PvpDataProxy::inst().FightChestKeyRqst();
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
@@ -122,19 +122,19 @@ void GameOverView::OnHide() {
 
 void GameOverView::SetInfo(bool isWin) {
     PATCHABLE(GameOverView::SetInfo, isWin);
-    // It may still be heard from the board.
+    // Don't play the sound twice: the board may have started it.
     MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1", 1, false, true);
     if (isWin) MusicManager::inst().PlaySound("chips_counter");
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    content.m_winningStreak.show(isWin && result().winCount > 1);
-    content.m_youget->setVar("count", std::to_string(result().winCount))->applyVars();
+    content.m_winningStreak.show(isWin && fightResult().winCount > 1);
+    content.m_youget->setVar("count", std::to_string(fightResult().winCount))->applyVars();
     if (!isWin) content.m_gold_get->setText("0");
     TellForfeit(isWin);
     mContentPane()->m_resultCon.show(isWin ? UI_gameoverUI::ResultCon::won : UI_gameoverUI::ResultCon::lost);
     content.m_resultCon.show(isWin ? UI_gameoverContentCom::ResultCon::won : UI_gameoverContentCom::ResultCon::lost);
 }
 
-// Why it ended before a base fell. Who gives up himself knows.
+// Shows why the fight ended early. A player who gave up needs no explanation.
 void GameOverView::TellForfeit(bool isWin) {
     PATCHABLE(GameOverView::TellForfeit, isWin);
     static const TextId rivalGaveUp = 70027, rivalMissedTurns = 70028, missedTurns = 70029;
@@ -172,7 +172,7 @@ void GameOverView::RefreshUI() {
         view.m_FileShow->play({this, &GameOverView::RuneCountChage});
 }
 
-// Who gets the larger reward, and how long.
+// Shows that the reward is larger than usual. Subscribers always get a larger one, new players only for a win.
 void GameOverView::TellFavour() {
     PATCHABLE(GameOverView::TellFavour);
     constexpr int newcomersUntil = 2;
@@ -180,7 +180,7 @@ void GameOverView::TellFavour() {
     const int rank = town.rankChange ? town.oldLevel : gameDataPorx::inst()._data.rank;
     const bool isPrivileged = ActivityProxy::inst().IsActivatePrivilege();
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    content.m_isVipCtrl.show(isPrivileged || (rank <= newcomersUntil && result().isWin));
+    content.m_isVipCtrl.show(isPrivileged || (rank <= newcomersUntil && fightResult().isWin));
     content.m_isNewcomer.show(!isPrivileged);
 }
 
@@ -192,8 +192,10 @@ void GameOverView::SetResult() {
     ShowCoins();
     ShowChest();
     content.m_jb_total->setText(Helper::GetMoneyStr(gameDataPorx::inst()._data.cup));
-    content.m_jb_getnum->setText(won ? "+0" : result().cup == 0 ? "" : engine::format("{0:+#;-#;0}", result().cup));
-    const int keys = result().cupRankProtect.gotChestKey;
+    content.m_jb_getnum->setText(won                      ? "+0"
+                                 : fightResult().cup == 0 ? ""
+                                                          : engine::format("{0:+#;-#;0}", fightResult().cup));
+    const int keys = fightResult().cupRankProtect.gotChestKey;
     view.m_getKeyBtnCtrl.show(keys > 0);
     view.m_keyCount->setVar("count", std::to_string(keys))->applyVars();
     ShowOffer();
@@ -206,20 +208,20 @@ void GameOverView::ShowCoins() {
                                                          : UI_gameoverContentCom::IsAdd::usual);
     gold->onClick.clear();
     if (isFirstWin()) return gold->setText(Helper::GetMoneyStr(firstCoins));
-    gold->setText(Helper::GetMoneyStr(result().coin));
+    gold->setText(Helper::GetMoneyStr(fightResult().coin));
     gold->onClick.set(
-        [gold] { RewardDetailController::inst().ShowRewardDetail(goldItem, 0, result().coinDetail, gold); });
+        [gold] { RewardDetailController::inst().ShowRewardDetail(goldItem, 0, fightResult().coinDetail, gold); });
 }
 
 void GameOverView::ShowChest() {
     PATCHABLE(GameOverView::ShowChest);
     UI_gameoverUI& view = *mContentPane();
-    const int chest = isFirstWin() ? firstChest : PvpDataProxy::inst().isWin ? result().chestId : 0;
-    // The server offers to open or replace one when all places are taken.
-    const bool fits = result().cupRankProtect.cupRankProtectType < ECupRankProtectType::AdOpenChest;
+    const int chest = isFirstWin() ? firstChest : PvpDataProxy::inst().isWin ? fightResult().chestId : 0;
+    // If all chest slots are taken, the server offers to open or replace a chest.
+    const bool fits = fightResult().cupRankProtect.cupRankProtectType < ECupRankProtectType::AdOpenChest;
     view.m_showChest.show(chest > 0);
     view.m_chestmax.show(!fits);
-    view.m_chestLimit.show(result().chestCountLimit > 0);
+    view.m_chestLimit.show(fightResult().chestCountLimit > 0);
     view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
     view.m_chestIcon->onClick.clear();
     if (chest > 0 && !fits)
@@ -227,17 +229,17 @@ void GameOverView::ShowChest() {
             [chest] { ShopSys::inst().ShowBoxInfoView(chest, false, E_CurrencyType::NONE, 0, {}); });
 }
 
-// One offer at most; to save something goes before a larger reward.
+// Shows at most one offer. Offers to avoid a loss come before a larger reward.
 void GameOverView::ShowOffer() {
     PATCHABLE(GameOverView::ShowOffer);
     UI_gameoverUI& view = *mContentPane();
     view.m_ExtraState.show(Offer::none);
     view.m_content->m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
-    const ECupRankProtectType protection = result().cupRankProtect.cupRankProtectType;
+    const ECupRankProtectType protection = fightResult().cupRankProtect.cupRankProtectType;
     if (protections.contains(protection)) return OfferProtection(protection);
 
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    const bool more = GuideSys::inst().isOpeningOver() && result().isWin > 0 && result().coin > 0 &&
+    const bool more = GuideSys::inst().isOpeningOver() && fightResult().isWin > 0 && fightResult().coin > 0 &&
                       fight.Multiple > 0 && gameDataPorx::inst()._data.adFightRewardCount > 0;
     if (!more) return;
     view.m_multipleText->setText(engine::format("x{0}", fight.Multiple));
@@ -247,16 +249,16 @@ void GameOverView::ShowOffer() {
 void GameOverView::OfferProtection(ECupRankProtectType type) {
     PATCHABLE(GameOverView::OfferProtection, type);
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    const Protection& offer = protections.at(type);
+    const ProtectionOffer& offer = protections.at(type);
     if (offer.state == Offer::rankByAd || offer.state == Offer::rankByGems) {
         content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::yes);
         content.m_rankIcon->setUrl(UIHepler::GetRnakIcon(gameDataPorx::inst()._data.rank + 1));
     }
-    mContentPane()->m_multipleText->setText(engine::format("+{0:N0}", -result().cup));
+    mContentPane()->m_multipleText->setText(engine::format("+{0:N0}", -fightResult().cup));
     if (offer.advert) return OfferAd(offer.state, offer.tip, *offer.advert, 0);
 
     ShowPrice();
-    ShowExtra(offer.state, offer.tip, [type, gems = result().cupRankProtect.gem] {
+    ShowExtra(offer.state, offer.tip, [type, gems = fightResult().cupRankProtect.gem] {
         if (gameDataPorx::inst()._data.gems < gems) return ShopSys::inst().ShowFastPaymentView();
         PvpDataProxy::inst().CupProtect(type);
     });
@@ -264,10 +266,10 @@ void GameOverView::OfferProtection(ECupRankProtectType type) {
 
 void GameOverView::ShowPrice() {
     PATCHABLE(GameOverView::ShowPrice);
-    const int gems = result().cupRankProtect.gem;
+    const int gems = fightResult().cupRankProtect.gem;
     const bool canPay = gameDataPorx::inst()._data.gems >= gems;
     const std::string price = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
-    if (result().cupRankProtect.cupRankProtectType == Kind::GemOpenChest)
+    if (fightResult().cupRankProtect.cupRankProtectType == Kind::GemOpenChest)
         mContentPane()->m_priceText->setText(canPay ? openForGems(gems) : tooFewGems);
     else
         mContentPane()->m_priceText->setText(canPay ? price : Helper::SetColorString(price, "ff0000"));
@@ -282,7 +284,7 @@ void GameOverView::ShowExtra(Offer offer, Tips tip, const engine::Action<>& take
     PATCHABLE(GameOverView::ShowExtra, offer, tip, take);
     mContentPane()->m_ExtraState.show(offer);
     mContentPane()->m_n86->m_tipsTxtCtrl.show(tip);
-    // A second tap, while the answer to the first one travels, would ask for another video.
+    // Ignore further taps for two seconds. Otherwise a double tap would request two adverts.
     mContentPane()->m_adBtn->onClick.set([take, next = 0.0]() mutable {
         const double now = engine::Clock::sinceStart();
         if (now < next) return;
@@ -291,11 +293,11 @@ void GameOverView::ShowExtra(Offer offer, Tips tip, const engine::Action<>& take
     });
 }
 
-// Cups first, then what was gained, and last what can be had on top.
+// Starts the animations after a victory: cups, rank, runes and gifts.
 void GameOverView::ScoreChange() {
     PATCHABLE(GameOverView::ScoreChange);
     ui::TextField* change = mContentPane()->m_content->m_jb_getnum;
-    CountCups(0, result().cup, [change](int cups) { change->setText(engine::format("+{0}", cups)); });
+    CountCups(0, fightResult().cup, [change](int cups) { change->setText(engine::format("+{0}", cups)); });
     BattleMainProxy::inst().rankChange ? ShowNewRank() : PredictRank();
     RuneCountChage();
     mContentPane()->m_gifts->play();
@@ -324,12 +326,12 @@ void GameOverView::ShowNewRank() {
     content.m_newRank->play();
 }
 
-// How many wins like this one the next rank takes.
+// Shows how many wins like this one the player needs for the next rank.
 void GameOverView::PredictRank() {
     PATCHABLE(GameOverView::PredictRank);
     const gameData& player = gameDataPorx::inst()._data;
     const Rankconfig* next = RankconfigManager::Instance().GetConfig(player.rank + 1);
-    const int each = result().cup;
+    const int each = fightResult().cup;
     if (each < 1 || !next || next->cup <= player.cup) return;
     const int wins = (next->cup - player.cup + each - 1) / each;
     UI_gameoverContentCom& content = *mContentPane()->m_content;
@@ -347,19 +349,20 @@ void GameOverView::RuneCountChage() {
     ui::RichTextField* fields[] = {content.m_greenCount, content.m_redCount, content.m_blueCount,
                                    content.m_yellowCount};
     ui::Image* runes[] = {content.m_n66, content.m_n67, content.m_n65, content.m_n68};
-    int counts[] = {result().spriteGreen, result().spriteRed, result().spriteBlue, result().spriteYellow};
+    int counts[] = {fightResult().spriteGreen, fightResult().spriteRed, fightResult().spriteBlue,
+                    fightResult().spriteYellow};
     if (isFirstWin())
-        for (int i = 0; i < 4; ++i) counts[i] = valueOf(Parameter{greenInABundle + i});
-    std::vector<std::string> details = Helper::StrToStrArray(result().spriteDetail, '|');
+        for (int i = 0; i < 4; ++i) counts[i] = valueOf(Parameter{firstBundleRune + i});
+    std::vector<std::string> details = Helper::StrToStrArray(fightResult().spriteDetail, '|');
     details.resize(4);
     for (size_t i = 0; i < 4; ++i) {
-        // A win brings runes of one colour.
+        // A win brings runes of one colour, so dim the others.
         const float alpha = counts[i] > 0 ? 1 : 0.3f;
         runes[i]->setAlpha(alpha);
         fields[i]->setAlpha(alpha);
         CountRunes(fields[i], counts[i], *std::ranges::max_element(counts), details[i]);
     }
-    if (result().spriteCountLimit != 0) FloatTipsController::inst().ShowTips(pouchIsFull);
+    if (fightResult().spriteCountLimit != 0) FloatTipsController::inst().ShowTips(pouchIsFull);
     CheckBattleCount();
 }
 
@@ -390,7 +393,7 @@ void GameOverView::CupProtect() {
     PATCHABLE(GameOverView::CupProtect);
     mContentPane()->m_ExtraState.show(Offer::none);
     UI_gameoverContentCom& content = *mContentPane()->m_content;
-    CountCups(result().cup, 0, [&content](int lost) {
+    CountCups(fightResult().cup, 0, [&content](int lost) {
         content.m_jb_getnum->setText(lost == 0 ? "" : Helper::GetMoneyStr(lost));
         content.m_jb_total->setText(Helper::GetMoneyStr(gameDataPorx::inst()._data.cup + lost));
         if (lost == 0) content.m_rankDemotionCtr.show(UI_gameoverContentCom::RankDemotionCtr::no);
@@ -400,8 +403,8 @@ void GameOverView::CupProtect() {
 void GameOverView::SetAdReward() {
     PATCHABLE(GameOverView::SetAdReward);
     mContentPane()->m_ExtraState.show(Offer::none);
-    mContentPane()->m_content->m_gold_get->setText(
-        engine::format("{0:N0} + {1:N0}", result().coin, result().coin * (PvpDataProxy::inst().Multiple - 1)));
+    mContentPane()->m_content->m_gold_get->setText(engine::format(
+        "{0:N0} + {1:N0}", fightResult().coin, fightResult().coin * (PvpDataProxy::inst().Multiple - 1)));
 }
 
 void GameOverView::ChestOver() {
@@ -411,7 +414,7 @@ void GameOverView::ChestOver() {
 
 bool GameOverView::MayCloseOnEscape() const {
     PATCHABLE(GameOverView::MayCloseOnEscape);
-    return !GuideSys::inst().m_IsMouseMove;  // the hint is still on its way
+    return !GuideSys::inst().m_IsMouseMove;  // the hand of the tutorial is still moving
 }
 
 void GameOverView::OnOkBtnClick() {
@@ -437,6 +440,6 @@ void GameOverView::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {
     PATCHABLE(GameOverView::FightChestKeyOpenRspd, reply);
     if (reply.errorCode != 0) return;
     mContentPane()->m_getKeyBtnCtrl.show(false);
-    // What else is on offer would be lost with the window.
+    // Closing the window would discard an offer, so leave it open if there is one.
     if (mContentPane()->m_ExtraState.shows(Offer::none)) OnOkBtnClick();
 }

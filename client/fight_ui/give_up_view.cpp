@@ -23,7 +23,7 @@ static const TextId notYet = 70014, giveUpTitle = 70012, rivalWouldWin = 70013, 
 static constexpr int emotes = 4, phrases = 6;
 static constexpr double secondsBetweenMessages = 3;
 
-static bool mayGiveUp() {
+static bool canGiveUp() {
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
     return fight.isSelfCamp() && round.roundState == ERoundState::Rounding && round.roundId >= 2;
@@ -56,12 +56,12 @@ void GiveUpView::OnHide() {
     PvpDataProxy::inst().m_IsShowGiveUp = false;
     delayTimeContinue.stop();
     m_menuListens.stop();
-    MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the fight is over
+    MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the question whether to give up
 }
 
 void GiveUpView::SetBtnState() {
     PATCHABLE(GiveUpView::SetBtnState);
-    mContentPane()->m_giveupBtn->setGreyed(!mayGiveUp());
+    mContentPane()->m_giveupBtn->setGreyed(!canGiveUp());
 }
 
 void GiveUpView::ShowPanel(bool open) {
@@ -101,10 +101,10 @@ void GiveUpView::FillLists() {
         [this](const PhraseConfig* phrase) { Send(phrase->id); });
 }
 
-// The round may have gone on since the player last looked, and while he thought it over.
+// Returns whether giving up isn't possible any more, and tells the player. The turn may have ended in the meantime.
 bool GiveUpView::IsTooLate() const {
     PATCHABLE(GiveUpView::IsTooLate);
-    if (mayGiveUp()) return false;
+    if (canGiveUp()) return false;
     FloatTipsController::inst().ShowTips(notYet);
     return true;
 }
@@ -130,7 +130,7 @@ void GiveUpView::SureGiveUp() {
     PvpDataProxy::inst().GiveUpToFight();
 }
 
-// Emotes have numbers from 1, phrases ids from 1000.
+// Sends an emote (ids from 1) or a phrase (ids from 1000) to the rival.
 void GiveUpView::Send(int messageId) {
     PATCHABLE(GiveUpView::Send, messageId);
     if (!PvpDataProxy::inst().m_ShowEmo) return FloatTipsController::inst().ShowTips(chatIsOff);

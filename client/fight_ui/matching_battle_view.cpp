@@ -30,11 +30,11 @@ static const TextId searching = 70007, nobodyAround = 70004, practiceRival = 700
                     secondsLeft = 10009;
 
 static void placeOnce(ui::Graph* holder, const char* effect, float scale) {
-    if (!holder->holds()) UIVfxDatas::Place(holder, effect, {0, 0, 1}, scale);
+    if (!holder->hasSceneObject()) UIVfxDatas::Place(holder, effect, {0, 0, 1}, scale);
 }
 
-// Nobody sees the heroes before these fights.
-static bool heroesAreSecret(EMatchType type) {
+// The players don't see any heroes before these fights.
+static bool areHeroesHidden(EMatchType type) {
     return type == EMatchType::MysteryHero || type == EMatchType::ChooseHero;
 }
 
@@ -73,7 +73,7 @@ void MatchingBattleView::OnShown() {
     GuideSys::inst().HideGuideView();
 }
 
-// Two swords meet, and go on clashing for as long as the search takes.
+// Plays the animation of the search: two swords clash until it ends.
 void MatchingBattleView::PlaySword() {
     PATCHABLE(MatchingBattleView::PlaySword);
     UI_MatchingView& view = *mContentPane();
@@ -92,8 +92,8 @@ void MatchingBattleView::OnHide() {
     PATCHABLE(MatchingBattleView::OnHide);
     m_ReduceTime.stop();
     m_StartGameTime.stop();
-    mContentPane()->m_wrestleVfx->setHeld(nullptr);
-    mContentPane()->m_vfx->setHeld(nullptr);
+    mContentPane()->m_wrestleVfx->setSceneObject(nullptr);
+    mContentPane()->m_vfx->setSceneObject(nullptr);
 }
 
 void MatchingBattleView::SetMatchTime() {
@@ -110,7 +110,7 @@ void MatchingBattleView::ShowTimeLeft() {
     mContentPane()->m_Re_time->setVar("count", ChangeTimeTo(m_DelayTime))->applyVars();
 }
 
-// Asks once a second whether a rival was found, unless an answer is still on its way.
+// Counts the seconds of the search. Asks the server each second for a rival, unless its last reply is still missing.
 Routine MatchingBattleView::ReduceTime() {
     PATCHABLE_ROUTINE(MatchingBattleView::ReduceTime);
     while (m_DelayTime > 0) {
@@ -124,7 +124,7 @@ Routine MatchingBattleView::ReduceTime() {
     }
 }
 
-// A rival who is found now would fight with nobody.
+// Cancels the search on the server. Otherwise it could still find a rival, who would then wait in vain.
 void MatchingBattleView::CallOff() {
     PATCHABLE(MatchingBattleView::CallOff);
     PvpDataProxy::inst().MatchCancelRqst();
@@ -164,7 +164,7 @@ Routine MatchingBattleView::OverMatchGo() {
 void MatchingBattleView::Cancel() {
     PATCHABLE(MatchingBattleView::Cancel);
     CallOff();
-    // While the server is asked whether an earlier fight still runs, its key leads back there.
+    // Keep the room key while the server looks for an unfinished fight, because the key leads back to it.
     if (!NetManager::inst().isQueued(CG_Fight_Query_Rqst::wCmd)) storedRoom.remove();
     Hide();
 }
@@ -202,7 +202,6 @@ void MatchingBattleView::SetFightUserInfo() {
     view.m_matchAni->play({this, [&view] { UIVfxDatas::Place(view.m_vfx, "ui_b_star", {0, 0, 0}, 100); }});
 }
 
-// One card a colour.
 void MatchingBattleView::ShowHeroes(ui::List* list, bool self) {
     PATCHABLE(MatchingBattleView::ShowHeroes, list, self);
     using Card = BattleMainUI::UI_matchheroItem;
@@ -213,7 +212,7 @@ void MatchingBattleView::ShowHero(int index, BattleMainUI::UI_matchheroItem& car
     const MatchResultModel& match = PvpDataProxy::inst().MatchResultData;
     const OneHero hero = heroAt(self ? match.selfHeroList : match.matchUserHeroList, index);
     const Heroconfig* known = HeroconfigManager::Instance().GetConfig(hero.heroId);
-    if (heroesAreSecret(PvpDataProxy::inst().m_matchType)) known = nullptr;
+    if (areHeroesHidden(PvpDataProxy::inst().m_matchType)) known = nullptr;
     const int power = HeroconfigManager::Instance().GetHeroCombat(hero.heroId, hero.level);
     card.m_herotype->setSelectedIndex(index % 4);
     card.m_heroquality->setSelectedIndex(known ? known->quality - 1 : 0);

@@ -44,8 +44,8 @@ using pvpplay::UI_play;
 static const TextId ownTurn = 70001, rivalsTurn = 70002;
 
 static constexpr const char* fightMusic = "music_gameplay_v2";
-static constexpr int shownAsEndless = 100000;  // hit points above this are no number any more
-static constexpr int secondsShown = 20;        // the countdown begins to show
+static constexpr int mostShownHp = 100000;   // more hit points than this are shown as ∞
+static constexpr int countdownSeconds = 20;  // the countdown is visible for the last seconds of a turn
 static constexpr engine::Color loss = {1, 0.72f, 0.6f, 1}, gain = {0.59f, 0.88f, 0.47f, 1};
 
 playui::Side playui::side(CampType camp) const {
@@ -105,13 +105,13 @@ playui::Side playui::side(CampType camp) const {
 
 void playui::InitStart() {
     PATCHABLE(playui::InitStart);
-    auto* panel = node()->get<ui::Panel>();
+    auto* panel = node()->getBehaviour<ui::Panel>();
     mView = panel ? dynamic_cast<UI_play*>(panel->ui()) : nullptr;
     if (!mView) return;
     ResetUI();
     mView->m_roundNum1->setText("1");
-    engine::AudioClip::prepare(std::string("Musics/") + fightMusic);
-    // What opens over the board while it is played on is built with it.
+    engine::AudioClip::preload(std::string("Musics/") + fightMusic);
+    // Create these windows now, so that they don't delay the fight when they open.
     uiWindowManager& windows = uiWindowManager::inst();
     for (ui::Window* one : {static_cast<ui::Window*>(windows.GetWindow<GiveUpView>()),
                             static_cast<ui::Window*>(windows.GetWindow<SkillInfoTipView>())})
@@ -155,7 +155,7 @@ void playui::ShowRole(const Side& side, const char* standardHead) {
     ShowTeam(side.team, role.heroList);
     ShowBuffs(side);
     side.bar->setMax(role.maxHp);
-    // At a fight's start there is nothing yet to count down from.
+    // Animate the bar, except at the start of a fight, when it has no earlier value.
     if (side.barTitle->visible())
         side.bar->tweenValue(std::max(0, role.hp), 0.2);
     else
@@ -187,10 +187,10 @@ void playui::ShowBuffs(const Side& side) {
     });
 }
 
-// Training partners may have more hit points than anybody can count.
+// Shows ∞ for training partners, who have a huge number of hit points.
 void playui::ShowEnemyHp(int hp) {
     PATCHABLE(playui::ShowEnemyHp, hp);
-    const bool endless = hp > shownAsEndless;
+    const bool endless = hp > mostShownHp;
     mView->m_enemy_bar->m_wuqiongda->setVisible(endless);
     mView->m_enemy_bar->m_wuqiongda->setText("∞");
     mView->m_enemy_bar->m_title->setVisible(!endless);
@@ -260,16 +260,16 @@ void playui::onChangeState(int bouts) {
     DealGuide();
 }
 
-// Two steps are offered late in the player's turn, by what they speak of. That stays to be read while the rival thinks,
-// over his bar.
+// Two steps of the tutorial aren't offered here, but later in the player's turn, when they fit. Their text stays
+// visible during the rival's turn, above the rival's bar.
 void playui::DealGuide() {
     PATCHABLE(playui::DealGuide);
     const PvpDataProxy& fight = PvpDataProxy::inst();
     GuideSys& guide = GuideSys::inst();
-    const bool isNext = guide.isAt(GuideStep::firstBlowAtABase) || guide.isAt(GuideStep::heroIsStrong);
-    const bool isRead = guide.isAt(GuideStep::firstBlowAtABase + 1) || guide.isAt(GuideStep::heroIsStrong + 1);
+    const bool isNext = guide.isAt(GuideStep::firstHitOnBase) || guide.isAt(GuideStep::strongHero);
+    const bool isRead = guide.isAt(GuideStep::firstHitOnBase + 1) || guide.isAt(GuideStep::strongHero + 1);
     if (isRead && !fight.isSelfCamp()) return mView->m_tipFrom.show(UI_play::TipFrom::above);
-    GamePlayController::inst().HideSelfGuide();  // that was about the last turn
+    GamePlayController::inst().HideSelfGuide();  // remove the hint of the last turn
     if (!fight.isSkillGuide && !guide.isLearningToFight()) return;
     if (!isNext) guide.OfferStep();
 }
@@ -287,29 +287,29 @@ void playui::ShowRound(bool selfRound) {
     banner.m_Show->play({this, [this, selfRound] { FlyRound(selfRound); }});
 }
 
-// Whether a cell of these rows is such a one.
-template <class Is>
-static bool liesInRows(size_t first, size_t end, Is isSuch) {
+// Returns whether a cell in the rows from `first` to before `end` meets the condition.
+template <class Condition>
+static bool hasCellInRows(size_t first, size_t end, Condition isMatch) {
     for (const auto& column : PvpDataProxy::inst().currPvpData.board)
         for (size_t row = first; row < end; ++row)
-            if (column[row] && isSuch(*column[row])) return true;
+            if (column[row] && isMatch(*column[row])) return true;
     return false;
 }
 
 static bool hasOwnColourBeside(const pieceData& hero) {
-    return liesInRows(0, board::half, [&](const pieceData& cell) {
+    return hasCellInRows(0, board::half, [&](const pieceData& cell) {
         return !cell.heros && cell.colorType == hero.colorType && std::abs(cell.x - hero.x) <= 1 &&
                std::abs(cell.y - hero.y) <= 1;
     });
 }
 
-// What a player wonders about, told once, before or when it happens to him.
-struct RuleToTell {
-    engine::Preference<bool> isTold;
-    TextId words;
-    bool (*isTime)(bool ownTurn);
+// A rule of the game that is explained once, when the player first needs it.
+struct GameRule {
+    engine::Preference<bool> wasExplained;
+    TextId text;
+    bool (*isNeeded)(bool ownTurn);
 };
-static const RuleToTell rulesToTell[] = {
+static const GameRule gameRules[] = {
     {{"toldOfFirstRound"},
      70025,
      [](bool ownTurn) { return ownTurn && PvpDataProxy::inst().RefreshData.roundData.roundId == 1; }},
@@ -317,40 +317,42 @@ static const RuleToTell rulesToTell[] = {
      70026,
      [](bool) {
          constexpr size_t near = 2;
-         return liesInRows(board::half - near, board::half + near, [](const pieceData& cell) { return !!cell.heros; });
+         return hasCellInRows(board::half - near, board::half + near,
+                              [](const pieceData& cell) { return !!cell.heros; });
      }},
     {{"toldOfSkillPieces"},
      70021,
      [](bool ownTurn) {
-         return ownTurn && liesInRows(0, board::half,
-                                      [](const pieceData& cell) { return !cell.heros && isSkill(cell.m_SkillType); });
+         return ownTurn && hasCellInRows(0, board::half, [](const pieceData& cell) {
+                    return !cell.heros && isSkill(cell.m_SkillType);
+                });
      }},
     {{"toldOfWildPieces"},
      70032,
      [](bool ownTurn) {
-         return ownTurn && liesInRows(0, board::half, [](const pieceData& cell) {
+         return ownTurn && hasCellInRows(0, board::half, [](const pieceData& cell) {
                     return !cell.heros && cell.colorType == PieceType::pieceCommon && !isSkill(cell.m_SkillType);
                 });
      }},
     {{"toldOfHeroesInLines"}, 70030, [](bool ownTurn) {
-         return ownTurn && liesInRows(0, board::half,
-                                      [](const pieceData& cell) { return cell.heros && hasOwnColourBeside(cell); });
+         return ownTurn && hasCellInRows(0, board::half,
+                                         [](const pieceData& cell) { return cell.heros && hasOwnColourBeside(cell); });
      }}};
 
-// One at a time, and none while something else is to be read or answered.
-static void tellRules(bool ownTurn) {
+// Explains at most one rule, and none while another text or question is visible.
+static void explainRule(bool ownTurn) {
     if (!GuideSys::inst().isOpeningOver() || FloatTipsController::inst().IsTipShowing() ||
         uiWindowManager::inst().IsAlreadyShowed("MsgBoxView") ||
         PvpDataProxy::inst().m_CurChooseHeroData.isChoosing > 0)
         return;
-    for (const RuleToTell& rule : rulesToTell) {
-        if (rule.isTold.get() || !rule.isTime(ownTurn)) continue;
-        rule.isTold.set(true);
-        return FloatTipsController::inst().ShowTips(rule.words);
+    for (const GameRule& rule : gameRules) {
+        if (rule.wasExplained.get() || !rule.isNeeded(ownTurn)) continue;
+        rule.wasExplained.set(true);
+        return FloatTipsController::inst().ShowTips(rule.text);
     }
 }
 
-// Into the picture of whose round it is.
+// Moves the banner to the avatar of the player whose turn it is.
 void playui::FlyRound(bool selfRound) {
     PATCHABLE(playui::FlyRound, selfRound);
     const Side one = side(selfRound ? CampType::Camp_A : CampType::Camp_B);
@@ -367,7 +369,7 @@ void playui::FlyRound(bool selfRound) {
                  glow->destroyAfter(1.2);
              }
              arrived.pulse->play();
-             if (!mView->m_guidetipCon.isOn()) tellRules(selfRound);
+             if (!mView->m_guidetipCon.isOn()) explainRule(selfRound);
          }});
     if (!m_PlayBGM) MusicManager::inst().BGMPlay(fightMusic, 0.3f);
     m_PlayBGM = true;
@@ -383,7 +385,6 @@ void playui::RemainUITime(int roundid, bool isShow) {
         mView->m_roundNum1->setText(std::to_string(m_ExtraRoundId - round.roundId));
     else if (roundid <= 20)
         mView->m_roundNum1->setText(std::to_string(std::max(1, roundid)));
-    // A turn that is over already is not counted again.
     if (!isShow || fight.m_RefreshTime < 1 || mView->m_camp.shows(UI_play::Camp::counting)) return;
     stopRoutine("DelayTime");
     if (fight.isSelfCamp() && round.roundState == ERoundState::Rounding) startRoutine(DelayTime(), "DelayTime");
@@ -399,7 +400,7 @@ void playui::SetRound(int roundid) {
 void playui::SetOutLine() {
     PATCHABLE(playui::SetOutLine);
     engine::Node* outline = GamePlayController::inst().m_Outline;
-    const auto* image = outline ? outline->getInChildren<engine::ScreenImage>(true) : nullptr;
+    const auto* image = outline ? outline->findInTree<engine::ScreenImage>(true) : nullptr;
     if (mView && image) mView->m_herooutline->setPicture(image->texture->picture());
 }
 
@@ -409,7 +410,7 @@ void playui::HideRemainTimeUI() {
     MusicManager::inst().StopSound("TurnClock2");
 }
 
-// Counts the player's turn down, and asks the server what comes next when it is over.
+// Counts down the player's turn. When it is over, asks the server for the next events.
 Routine playui::DelayTime() {
     PATCHABLE_ROUTINE(playui::DelayTime);
     PvpDataProxy& fight = PvpDataProxy::inst();
@@ -419,7 +420,7 @@ Routine playui::DelayTime() {
     };
     while (running() && GamePlayController::isInBattle) {
         const int left = --fight.m_RefreshTime;
-        if (left <= secondsShown) {
+        if (left <= countdownSeconds) {
             if (left > 0 && mView->m_camp.shows(UI_play::Camp::quiet)) MusicManager::inst().PlaySound("TurnClock2");
             mView->m_camp.show(left < 0 ? UI_play::Camp::quiet : UI_play::Camp::counting);
             mView->m_daojishitext->setText(std::to_string(std::max(0, left)));
@@ -447,7 +448,7 @@ void playui::ShowPieceTip(int count) {
     mView->m_tiptxt->setVar("count", std::to_string(count))->applyVars();
 }
 
-// Of something on the board, on this screen.
+// Returns the position on this screen of an object on the board.
 Vec2 playui::placeOf(const engine::Node& onBoard) const {
     PATCHABLE(playui::placeOf, onBoard);
     const engine::Camera* camera = engine::Camera::main();

@@ -1,4 +1,4 @@
-// What flies, flashes and pops up on the battle's screen: blows, coins, skills, bubbles, and the end.
+// Effects on the screen of a fight: hits, coins, skills, emotes and the result.
 #include <algorithm>
 #include <cmath>
 
@@ -33,25 +33,25 @@ using pvpplay::UI_play;
 
 static const TextId skillIs = 70011, lastWords = 70008, practiceIsOver = 70020;
 
-static void play(const char* sound) {
+static void playSound(const char* sound) {
     MusicManager::inst().PlaySound(sound);
 }
 
-// How hard a blow was, by the share of the base that it took. The bounds are single precision: exactly a fifth is still
-// a light blow.
-struct BlowClass {
+// The effects of a hit, which depend on the share of the base's hit points that it took. The limits have single
+// precision, so that exactly a fifth is still a light hit.
+struct HitEffects {
     double below;
     const char *sound, *cheers;
     size_t transition;
     int damageLook;
 };
-static const BlowClass& blowClass(double share) {
-    static constexpr BlowClass classes[] = {{0.2f, "CopHit", nullptr, 0, 0},
-                                            {0.3f, "CopHit", nullptr, 1, 0},
-                                            {0.5, "hit_1", nullptr, 2, 0},
-                                            {0.7f, "hit_2", "cheers_1", 3, 1},
-                                            {HUGE_VAL, "hit_3", "cheers_2", 3, 2}};
-    const BlowClass* found = classes;
+static const HitEffects& hitEffects(double share) {
+    static constexpr HitEffects classes[] = {{0.2f, "CopHit", nullptr, 0, 0},
+                                             {0.3f, "CopHit", nullptr, 1, 0},
+                                             {0.5, "hit_1", nullptr, 2, 0},
+                                             {0.7f, "hit_2", "cheers_1", 3, 1},
+                                             {HUGE_VAL, "hit_3", "cheers_2", 3, 2}};
+    const HitEffects* found = classes;
     while (share >= found->below) ++found;
     return *found;
 }
@@ -62,13 +62,13 @@ void playui::BeHitEffect(int currentHp, int lastHp, CampType camp) {
     const int damage = currentHp - lastHp;
     one.number->setText(engine::format("-{0:N0}", damage));
     one.pulse->play();
-    const BlowClass& blow = blowClass(one.role.maxHp > 0 ? static_cast<double>(damage) / one.role.maxHp : 1);
-    play(blow.sound);
-    one.hits[blow.transition]->play();
-    if (!blow.cheers) return;
-    play(blow.cheers);
-    one.damage->setSelectedIndex(blow.damageLook);
-    const bool crushing = blow.damageLook == 2;
+    const HitEffects& hit = hitEffects(one.role.maxHp > 0 ? static_cast<double>(damage) / one.role.maxHp : 1);
+    playSound(hit.sound);
+    one.hits[hit.transition]->play();
+    if (!hit.cheers) return;
+    playSound(hit.cheers);
+    one.damage->setSelectedIndex(hit.damageLook);
+    const bool crushing = hit.damageLook == 2;
     SetBaseTx(camp, crushing ? HerosInfo::inst().miaoshaFx : HerosInfo::inst().zhimingFx);
     if (crushing) AlignCamera::inst().StartShakeCamera();
 }
@@ -81,17 +81,17 @@ void playui::SetBaseTx(CampType camp, const std::string& effect) {
 void playui::MuchDamage(int damage, bool isShowZM) {
     PATCHABLE(playui::MuchDamage, damage, isShowZM);
     if (isShowZM) {
-        play("hit_2");
-        play("cheers_1");
+        playSound("hit_2");
+        playSound("cheers_1");
         SetBaseTx(CampType::Camp_B, HerosInfo::inst().zhiming2Fx);
     }
     if (damage > 0 && PvpDataProxy::inst().currPvpData.mEnemyInfo.hp < 0) ShowGoldVfx(damage);
 }
 
-// Coins jump out of the rival's picture into the player's.
+// Lets coins fly from the rival's avatar to the player's.
 void playui::ShowGoldVfx(int count) {
     PATCHABLE(playui::ShowGoldVfx, count);
-    play("GoldClaim1");
+    playSound("GoldClaim1");
     const ui::Loader &from = *mView->m_n43, &to = *mView->m_n93;
     const Vec2 middle{from.width() / 2, from.height() / 2};
     const Vec2 start = from.position() + middle, goal = to.position() + middle;
@@ -134,7 +134,7 @@ void playui::ShowMoveSkillPieces(int skillID) {
     if (!mView || skillID < 1 || std::ranges::count(m_moveSkillIds, skillID)) return;
     m_moveSkillIds.push_back(skillID);
     ui::List& list = *mView->m_moveSkillViews;
-    engine::Tween::killAll(&list);  // it may still fly into the last hero
+    engine::Tween::killAll(&list);  // the list may still be moving to the last hero
     list.setPosition(mView->m_n106->x(), mView->m_n106->y());
     list.setScale(1, 1);
     mView->m_showMS.show(true);
@@ -178,13 +178,13 @@ void playui::MoveSkillPieces() {
     }
 }
 
-// Without a hero the skills just vanish; with one they fly into him.
+// Hides the list of skills. If a hero is given, the list flies to that hero first.
 void playui::HideMoveSkillPieces(piecesprite* hero) {
     PATCHABLE(playui::HideMoveSkillPieces, hero);
     if (!mView) return;
     ui::List& list = *mView->m_moveSkillViews;
     if (!hero || !hero->iconTransform) return mView->m_showMS.show(false);
-    for (ui::Widget* row : list.children()) static_cast<pvpplay::UI_moveskillView*>(row)->m_n4->setHeld(nullptr);
+    for (ui::Widget* row : list.children()) static_cast<pvpplay::UI_moveskillView*>(row)->m_n4->setSceneObject(nullptr);
     const Vec2 goal = placeOf(*hero->iconTransform);
     list.moveTo(goal.x, goal.y, 0.5);
     list.scaleTo(0, 0, 0.5)->onComplete({this, [this] { mView->m_showMS.show(false); }});
@@ -194,7 +194,7 @@ void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
     PATCHABLE(playui::ShowSkillCGPieces, heroID, isDelay);
     if (!mView) return;
     if (heroID < 1 || m_moveSkillIds.empty()) return mView->m_skillcgCon.show(false);
-    // Skills that act at the same moment are announced together, in the words of the last one.
+    // Skills that act at the same time are announced together, with the battle cry of the last one.
     const SkillInfoConfigManager& skills = SkillInfoConfigManager::Instance();
     const SkillConfig* announced = skills.GetConfig(m_moveSkillIds[0]);
     std::erase_if(m_moveSkillIds, [&](int id) {
@@ -203,7 +203,7 @@ void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
         announced = skill;
         return true;
     });
-    play("skill_yell");
+    playSound("skill_yell");
     pvpplay::UI_skillCGView& view = *mView->m_skillcgView;
     view.setPosition(mView->m_n108->x(), mView->m_n108->y());
     view.m_mask->m_banner->setUrl(UIHepler::GetHeroBannerIcon(heroID));
@@ -218,14 +218,14 @@ void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
 void playui::PlaceCutIn(const piecesprite& caster) {
     PATCHABLE(playui::PlaceCutIn, caster);
     if (!mView) return;
-    // At the far end of the half, or before the fence.
+    // Place the picture near the middle of the board if the caster is in a back row, or else at the back.
     const bool own = caster.GetCamp(), before = own ? caster.point_y < 2 : caster.point_y > 7;
     const float fromMiddle = own ? (before ? 30 : 480) : (before ? -320 : -760);
     mView->m_skillcgView->setPosition(mView->m_n108->x(), mView->height() / 2 + fromMiddle);
 }
 
-// Hides a bubble two seconds after it appeared.
-static void hideLater(engine::Node* owner, ui::Controller* shown) {
+// Shows a speech bubble for two seconds.
+static void showBubble(engine::Node* owner, ui::Controller* shown) {
     shown->setSelectedIndex(1);
     engine::startRoutine(owner, [](engine::Ref<ui::Controller> bubble) -> engine::Routine {
         co_await engine::Seconds(2);
@@ -240,7 +240,7 @@ void playui::ShowEmo(bool isSelf, int id) {
     if (id < 1 || id > one.emo->m_emoTypeCon->pageCount()) return;
     one.emo->m_isSelfCon.show(isSelf ? pvpplay::UI_showEmoUI::IsSelfCon::own : pvpplay::UI_showEmoUI::IsSelfCon::rival);
     one.emo->m_emoTypeCon->setSelectedIndex(id - 1);
-    hideLater(node(), one.emoShown);
+    showBubble(node(), one.emoShown);
 }
 
 void playui::ShowPhrase(bool isSelf, int id) {
@@ -251,7 +251,7 @@ void playui::ShowPhrase(bool isSelf, int id) {
     one.phrase->m_isSelfCon.show(isSelf ? pvpplay::UI_showPhraseUI::IsSelfCon::own
                                         : pvpplay::UI_showPhraseUI::IsSelfCon::rival);
     one.phrase->m_title->setText(UIHepler::GetString(phrase->phrase));
-    hideLater(node(), one.phraseShown);
+    showBubble(node(), one.phraseShown);
 }
 
 void playui::ShowDisConnected(bool show) {
@@ -273,12 +273,12 @@ void playui::ShowGameResult(bool isWin) {
     PATCHABLE(playui::ShowGameResult, isWin);
     HideRemainTimeUI();
     if (!mView) return;
-    TurnIsDrawn();  // nobody moves any more
+    TurnIsDrawn();  // it's nobody's turn any more
     pvpplay::UI_winFailView& view = *mView->m_gameResult;
     mView->m_showResult.show(true);
     view.m_winCon.show(isWin ? pvpplay::UI_winFailView::WinCon::won : pvpplay::UI_winFailView::WinCon::lost);
     view.setPosition(mView->m_n110->x(), mView->m_n110->y());
-    play(isWin ? "Victory2" : "Defeat1");
+    playSound(isWin ? "Victory2" : "Defeat1");
     view.m_born->play({this, [this, isWin] { ResultAniEnd(isWin); }});
 }
 
@@ -300,7 +300,7 @@ void playui::ResultAniEnd(bool isWin) {
         GuildProxy::inst().TeamFightIsOver();
         return LeaveBattle();
     }
-    // The first fights of the tutorial have no result on the server.
+    // The server doesn't know the first fights of the tutorial, so show the result without waiting for a reply.
     const bool opens = !windows.IsAlreadyShowed<GameOverView>();
     GameOverView* result = windows.ShowWindow<GameOverView>();
     if (!result) return;

@@ -16,7 +16,7 @@ void RoundTipView::OnShown() {
     GuideSys::inst().OfferStep();
     mContentPane()->m_showAni->play();
     m_ReduceTime.stop();
-    m_ReduceTime = engine::after(this, secondsShown, [this] { HideAni(); });
+    m_ReduceTime = engine::runAfter(this, secondsShown, [this] { HideAni(); });
 }
 
 void RoundTipView::OnHide() {

@@ -15,7 +15,8 @@ void SkillInfoTipView::SetSkillInfo(int skillid, piecesprite* piece) {
     Tell(skill ? UIHepler::GetString(skill->describle) : "", piece);
 }
 
-// Above the finger, below it only in the last rows, and towards the middle of the board.
+// Places the text above the piece, because the finger covers what is below. In the last rows, the text is below the
+// piece. It is also shifted towards the middle of the board.
 void SkillInfoTipView::Tell(const std::string& text, piecesprite* piece) {
     PATCHABLE(SkillInfoTipView::Tell, text, piece);
     m_end.stop();
@@ -35,7 +36,7 @@ void SkillInfoTipView::StayForAWhile() {
     PATCHABLE(SkillInfoTipView::StayForAWhile);
     constexpr double toReadIt = 2.5;
     m_end.stop();
-    m_end = engine::after(this, toReadIt, [this] { Hide(); });
+    m_end = engine::runAfter(this, toReadIt, [this] { Hide(); });
 }
 
 void SkillInfoTipView::OnHide() {

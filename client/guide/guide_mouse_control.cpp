@@ -15,10 +15,10 @@
 
 using engine::Vec3;
 
-// From the middle of what the finger points at to the hand's. It stands hardly before the board: nearer to the camera
-// it would drift off its cells.
-static constexpr Vec3 fingertip{0.19f, -0.66f, -0.3f};
-static constexpr float rest = 0.5f, secondsACell = 0.4f;
+// The hand's position relative to the point that it shows. Its distance to the board is small: closer to the camera,
+// perspective would shift the hand off the cells.
+static constexpr Vec3 handOffset{0.19f, -0.66f, -0.3f};
+static constexpr float restSeconds = 0.5f, secondsPerCell = 0.4f;
 enum HandPicture { Released = 0, Pressing = 2 };
 
 static piecesprite* pieceAt(Vec3 cell) {
@@ -41,7 +41,7 @@ void GuideMouseControl::SetMouseEnable(bool on) {
     m_StartMouse = on;
     if (on && !m_hand) {
         engine::Node* hand = engine::Node::create("hand", GameBoardService::inst().node());
-        m_hand = hand->add<engine::Sprite>();
+        m_hand = hand->addBehaviour<engine::Sprite>();
         m_hand->sortingOrder = 60;
         m_ribbon = LineRibbon::create();
     }
@@ -49,14 +49,15 @@ void GuideMouseControl::SetMouseEnable(bool on) {
     if (m_hand) m_hand->node()->setActive(on);
 }
 
-// So many pieces of the way are on its line.
+// Selects the first `pieces` pieces of the line, as if the player had drawn them, and deselects the others.
 void GuideMouseControl::Light(size_t pieces) {
     for (; m_lit < pieces; ++m_lit)
         if (piecesprite* view = pieceAt(m_cells[m_lit])) view->Selected(true);
     for (; m_lit > pieces; --m_lit) {
         piecesprite* view = pieceAt(m_cells[m_lit - 1]);
-        // A line that was refused stays on the board, but only its first piece stays lit.
-        const bool isDrawn = m_lit == 1 || engine::Device::pointerHeld();
+        // Don't deselect pieces of the player's own line. Of a line that was refused, only the first piece stays
+        // selected.
+        const bool isDrawn = m_lit == 1 || engine::Device::isPointerDown();
         if (!view || (isDrawn && GamePlayController::inst().IsOnLine(view))) continue;
         view->Selected(false);
         view->CancelLine();
@@ -66,30 +67,30 @@ void GuideMouseControl::Light(size_t pieces) {
 
 void GuideMouseControl::UpdateMouse() {
     if (!m_StartMouse || !m_hand || tempVec3.empty()) return;
-    const bool draws = engine::Device::pointerHeld();
-    if (draws && m_hand->node()->active()) Light(0);
-    if (draws) m_Time = 0;
-    m_hand->node()->setActive(!draws);
-    if (draws) return;
+    const bool isTouching = engine::Device::isPointerDown();
+    if (isTouching && m_hand->node()->active()) Light(0);
+    if (isTouching) m_Time = 0;
+    m_hand->node()->setActive(!isTouching);
+    if (isTouching) return;
 
-    const float cells = static_cast<float>(tempVec3.size() - 1), drawing = secondsACell * cells;
+    const float cells = static_cast<float>(tempVec3.size() - 1), drawing = secondsPerCell * cells;
     m_Time += static_cast<float>(engine::Clock::deltaTime());
-    if (m_Time > drawing + 2 * rest) m_Time = 0;
-    const bool presses = m_Time > rest / 2 && m_Time < drawing + rest * 1.5f;
+    if (m_Time > drawing + 2 * restSeconds) m_Time = 0;
+    const bool presses = m_Time > restSeconds / 2 && m_Time < drawing + restSeconds * 1.5f;
     const auto& pictures = BattleMapsInfo::inst().mouses;
     const size_t picture = presses ? Pressing : Released;
     if (picture < pictures.size()) m_hand->picture = pictures[picture];
 
-    const float way = std::clamp((m_Time - rest) / secondsACell, 0.f, cells);
-    const size_t from = std::min(static_cast<size_t>(way), tempVec3.size() - 1),
+    const float progress = std::clamp((m_Time - restSeconds) / secondsPerCell, 0.f, cells);
+    const size_t from = std::min(static_cast<size_t>(progress), tempVec3.size() - 1),
                  to = std::min(from + 1, tempVec3.size() - 1);
-    const Vec3 tip = tempVec3[from] + (tempVec3[to] - tempVec3[from]) * (way - static_cast<float>(from));
-    m_hand->node()->setLocalPosition(tip + fingertip);
+    const Vec3 tip = tempVec3[from] + (tempVec3[to] - tempVec3[from]) * (progress - static_cast<float>(from));
+    m_hand->node()->setLocalPosition(tip + handOffset);
     Light(presses ? from + 1 : 0);
     if (!presses) return;
     std::vector<Vec3> line(tempVec3.begin(), tempVec3.begin() + static_cast<std::ptrdiff_t>(from) + 1);
     line.push_back(tip);
     const piecesprite* first = pieceAt(m_cells.front());
-    m_ribbon->lead(std::move(line), first ? first->type() : PieceType::pieceCommon);
-    m_ribbon->markEnd(way >= cells);
+    m_ribbon->setPath(std::move(line), first ? first->type() : PieceType::pieceCommon);
+    m_ribbon->markEnd(progress >= cells);
 }

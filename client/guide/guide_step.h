@@ -1,25 +1,24 @@
 #pragma once
 
-// Steps of the guide's main line from which, or up to which, features behave otherwise. guide_mobile.csv says what each
-// one shows.
+// Steps of the tutorial's main line at which features change their behaviour. guide_mobile.csv describes each step.
 namespace GuideStep {
 
 constexpr int first = 1;
-constexpr int firstBlowAtABase = 4;
-constexpr int heroIsStrong = 6;
-constexpr int lastOfOpening = 8;  // of the fight that runs on the device
-constexpr int openingIsWon = 9;   // its results are the same for everybody
+constexpr int firstHitOnBase = 4;
+constexpr int strongHero = 6;
+constexpr int lastOfOpening = 8;  // last step of the first fight, which runs without the server
+constexpr int openingIsWon = 9;   // the first fight is won; its results are the same for everybody
 constexpr int secondFight = 10;   // the first one on the server
-constexpr int powerCounts = 15;   // the line shows how strong its hero becomes
-constexpr int nameYourself = 16;
-constexpr int isNamed = 17;
-constexpr int firstSkill = 19;         // a line brings one
-constexpr int lobby = 21;              // fights are free
-constexpr int lastDealtLine = 25;      // the server shows a line
-constexpr int lastGuidedLine = 26;     // other lines aren't taken
-constexpr int lastOfSecondFight = 27;  // its pieces come from a table
+constexpr int powerShown = 15;    // from here on, the number beside a line includes the hero's power
+constexpr int chooseName = 16;
+constexpr int nameChosen = 17;
+constexpr int firstSkill = 19;         // the first line that brings a skill
+constexpr int lobby = 21;              // the player may start fights
+constexpr int lastSuggestedLine = 25;  // the last line that the server suggests
+constexpr int lastGuidedLine = 26;     // up to here, only the suggested line is accepted
+constexpr int lastOfSecondFight = 27;  // the pieces of this fight come from a table
 constexpr int lastGuidedTurn = 28;
-constexpr int toTheHeroes = 30;
-constexpr int firstLevel = 32;  // a hero rises
+constexpr int openHeroes = 30;
+constexpr int firstLevel = 32;  // the player levels up a hero
 
 }  // namespace GuideStep

@@ -25,8 +25,8 @@
 #include "engine/toolkit/root.h"
 
 static constexpr int mainLine = 1;
-static constexpr int firstInLobby = 29;  // step of the main line, behind the opening fight
-static constexpr const char* theBattle = "play";
+static constexpr int firstInLobby = 29;  // first step of the main line after the first fight
+static constexpr const char* battleWindow = "play";
 
 void GuideSys::OnEnter() {
     PATCHABLE(GuideSys::OnEnter);
@@ -49,25 +49,25 @@ void GuideSys::Forget() {
     m_check.stop();
 }
 
-// The experienced find their way alone.
 static bool isExperienced() {
     constexpr Parameter cupsOfTheExperienced{12006};
     return gameDataPorx::inst()._data.cup > valueOf(cupsOfTheExperienced);
 }
 
-static bool leads() {
+static bool isTutorialOn() {
     return GameConfig::m_IsGuide && !isExperienced();
 }
 
 void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     PATCHABLE(GuideSys::InitGuideData, reply);
-    // What comes later, as after a sleep, may be older than the step that he is at.
+    // Use the first reply only. Later ones, for example after the device slept, may be older than the current step.
     if (reply.errorCode != 0 || m_CurGuideIndex != 0) return;
-    // An unfinished opening fight starts over. Whoever has won so much has finished it, whatever was stored.
-    constexpr int behindTheGuide = 34;
+    // The first fight starts again if it wasn't finished. Experienced players skip the tutorial, whatever step the
+    // server has stored.
+    constexpr int afterTutorial = 34;
     const bool unfinished = reply.guideId <= GuideStep::openingIsWon;
-    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? behindTheGuide : GuideStep::first;
-    if (unfinished && isExperienced()) SetNetGuideIndex(behindTheGuide, mainLine);
+    m_CurGuideIndex = !unfinished ? reply.guideId : isExperienced() ? afterTutorial : GuideStep::first;
+    if (unfinished && isExperienced()) SetNetGuideIndex(afterTutorial, mainLine);
     m_returns = m_CurGuideIndex >= firstInLobby;
 
     const GuideconfigManager& table = GuideconfigManager::Instance();
@@ -79,22 +79,22 @@ void GuideSys::InitGuideData(const GC_User_Data_Rspd& reply) {
     }
 }
 
-bool GuideSys::isUp(const std::string& window) {
-    if (window == theBattle) return BattleMainSys::inst().m_IsInbattle;
+bool GuideSys::isWindowOpen(const std::string& window) {
+    if (window == battleWindow) return BattleMainSys::inst().m_IsInbattle;
     return uiWindowManager::inst().IsAlreadyShowed(window);
 }
 
 void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
     PATCHABLE(GuideSys::ShowGuideView, index, callback);
     const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
-    if (!leads() || !step || !isUp(step->uiName)) return;
+    if (!isTutorialOn() || !step || !isWindowOpen(step->uiName)) return;
     m_resting = false;
-    // Of several offers in one frame the last one counts.
+    // Only the last offer in a frame counts.
     delayTimeContinue.stop();
-    delayTimeContinue = engine::afterFrames(1, [index, callback] {
+    delayTimeContinue = engine::runAfterFrames(1, [index, callback] {
         const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
-        // What can't be tapped yet is shown when it can.
-        if (index >= firstInLobby && !(step && ui::Root::inst().reaches(GuideSys::inst().NameGetObj(*step)))) return;
+        // Skip a step whose target can't be tapped yet. OnUpdate() tries it again later.
+        if (index >= firstInLobby && !(step && ui::Root::inst().canTap(GuideSys::inst().NameGetObj(*step)))) return;
         if (GuideView* view = uiWindowManager::inst().ShowWindow<GuideView>()) view->ShowOneGroupGuide(index, callback);
     });
 }
@@ -107,7 +107,7 @@ void GuideSys::OnUpdate() {
         m_quiet = 0;
         return view->Follow();
     }
-    if (m_CurGuideIndex < firstInLobby || m_resting || BattleMainSys::inst().m_IsInbattle || !leads()) return;
+    if (m_CurGuideIndex < firstInLobby || m_resting || BattleMainSys::inst().m_IsInbattle || !isTutorialOn()) return;
     m_quiet += engine::Clock::deltaTime();
     if (m_quiet < pause) return;
     m_quiet = 0;
@@ -120,37 +120,37 @@ static const GuideConfig* stepBefore(int index) {
     return nullptr;
 }
 
-// The features offer a step where it fits. This finds the player who came there on another way, and leads back whoever
-// left the window of his step.
+// Shows the current step if no feature has offered it. If the player has left the step's window, goes back to the step
+// that leads there.
 void GuideSys::GoOn() {
     PATCHABLE(GuideSys::GoOn);
     const GuideconfigManager& table = GuideconfigManager::Instance();
     if (!table.GetOneGroupConfig(m_CurGuideIndex)) return;
-    if (m_returns && isUp("BattleMainView")) RepeatLast();
+    if (m_returns && isWindowOpen("BattleMainView")) RepeatLast();
     const GuideConfig* step = table.GetOneGroupConfig(m_CurGuideIndex);
-    while (step && !isUp(step->uiName)) step = stepBefore(step->step);
+    while (step && !isWindowOpen(step->uiName)) step = stepBefore(step->step);
     if (!step) return;
     m_CurGuideIndex = step->step;
     const ui::Widget* target = NameGetObj(*step);
     if (!target) return PassBy();
-    if (ui::Root::inst().reaches(target)) ShowGuideView(m_CurGuideIndex);
+    if (ui::Root::inst().canTap(target)) ShowGuideView(m_CurGuideIndex);
 }
 
-// The step that is stored lies behind the one that was on the screen.
+// After a new login, goes back to the step that was on the screen last. The server has stored the one after it.
 void GuideSys::RepeatLast() {
     PATCHABLE(GuideSys::RepeatLast);
     m_returns = false;
     const GuideConfig* before = stepBefore(m_CurGuideIndex);
-    if (before && (!isUp(before->uiName) || NameGetObj(*before))) m_CurGuideIndex = before->step;
+    if (before && (!isWindowOpen(before->uiName) || NameGetObj(*before))) m_CurGuideIndex = before->step;
 }
 
-// What a step points at isn't there, or done already: on to the next one that can be shown here.
+// Runs when the target of a step is missing or already used. Skips to the next step that can be shown here.
 void GuideSys::PassBy() {
     PATCHABLE(GuideSys::PassBy);
     const GuideconfigManager& table = GuideconfigManager::Instance();
     int next = m_CurGuideIndex;
     for (const GuideConfig* step = table.GetOneGroupConfig(next); step; step = table.GetOneGroupConfig(next)) {
-        if (isUp(step->uiName) && NameGetObj(*step)) break;
+        if (isWindowOpen(step->uiName) && NameGetObj(*step)) break;
         next = step->nextID;
     }
     m_CurGuideIndex = next;
@@ -177,7 +177,7 @@ void GuideSys::SetNetGuideIndex(int index, int groupId) {
     Save();
 }
 
-// One at a time: while it is on its way, the newest of each group waits.
+// Sends one request at a time. Meanwhile, a newer step replaces the waiting one of its group.
 void GuideSys::Save() {
     PATCHABLE(GuideSys::Save);
     if (m_unsaved.empty() || NetManager::inst().isQueued(CG_User_SetGuide_Rqst::wCmd)) return;
@@ -189,7 +189,7 @@ void GuideSys::Save() {
 
 ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {
     PATCHABLE(GuideSys::NameGetObj, step);
-    if (step.uiName == theBattle) {
+    if (step.uiName == battleWindow) {
         GamePlayController& battle = GamePlayController::inst();
         if (step.special == 1)
             battle.CheckSelfGuide(UIHepler::GetString(step.desc));
@@ -198,7 +198,7 @@ ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {
         battle.SetGuidePieceLight();
         return battle.ui && battle.ui->mView ? battle.ui->mView->m_guidepos : nullptr;
     }
-    if (!isUp(step.uiName) || step.targetName.empty()) return nullptr;
+    if (!isWindowOpen(step.uiName) || step.targetName.empty()) return nullptr;
     auto* window = dynamic_cast<FeatureWindow*>(uiWindowManager::inst().GetWindow(step.uiName));
     if (!window || !window->contentPane()) return nullptr;
     auto* targets = dynamic_cast<GuideTargets*>(window);
@@ -208,12 +208,11 @@ ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {
 
 void GuideSys::DelayCheckTriggerGuide() {
     PATCHABLE(GuideSys::DelayCheckTriggerGuide);
-    constexpr double untilItSettled = 0.5;
-    if (!m_check.isRunning()) m_check = engine::after(untilItSettled, [this] { CheckGuide(); });
+    constexpr double settlingSeconds = 0.5;
+    if (!m_check.isRunning()) m_check = engine::runAfter(settlingSeconds, [this] { CheckGuide(); });
 }
 
-// A tab whose page is open.
-static bool isChosen(const ui::Widget* target) {
+static bool isOpenTab(const ui::Widget* target) {
     const auto* tab = dynamic_cast<const ui::Button*>(target);
     return tab && tab->mode == ui::Button::Mode::Radio && tab->selected();
 }
@@ -221,15 +220,15 @@ static bool isChosen(const ui::Widget* target) {
 void GuideSys::CheckGuide() {
     PATCHABLE(GuideSys::CheckGuide);
     if (currGuideCfg || uiWindowManager::inst().IsAlreadyShowed<GuideView>()) return;
-    // Whoever has found the way alone needs nobody to point at it.
+    // Skip explanations that point to a tab which the player has already opened.
     for (const GuideConfig* step : std::vector(currGuideCfgs))
-        if (CheckTriggerGuide(*step) && isChosen(NameGetObj(*step))) {
+        if (CheckTriggerGuide(*step) && isOpenTab(NameGetObj(*step))) {
             SetNetGuideIndex(step->step + 1, step->group);
             Understood(*step);
         }
-    // What lies under another window is explained another time. Pages lie under the frame.
+    // Explain nothing that another window covers. Pages are below the main frame, MainView.
     const auto isInView = [this](const GuideConfig& step) {
-        if (!step.targetName.empty()) return ui::Root::inst().reaches(NameGetObj(step));
+        if (!step.targetName.empty()) return ui::Root::inst().canTap(NameGetObj(step));
         uiWindowManager& windows = uiWindowManager::inst();
         return windows.IsOnTop(step.uiName) || windows.IsOnTop("MainView");
     };
@@ -241,7 +240,7 @@ bool GuideSys::CheckTriggerGuide(const GuideConfig& step) {
     PATCHABLE(GuideSys::CheckTriggerGuide, step);
     if (step.type == E_GuideTriggerType::ACHIEVE_RANK && gameDataPorx::inst()._data.rank < step.type_value)
         return false;
-    return isUp(step.uiName) && (step.targetName.empty() || NameGetObj(step));
+    return isWindowOpen(step.uiName) && (step.targetName.empty() || NameGetObj(step));
 }
 
 void GuideSys::GuideTrigger(const GuideConfig& step) {
@@ -250,7 +249,7 @@ void GuideSys::GuideTrigger(const GuideConfig& step) {
     if (GuideView* view = uiWindowManager::inst().ShowWindow<GuideView>()) view->ShowGuide();
 }
 
-// Gives what its group explains next; null at its end.
+// Marks an explanation as read. Returns the next one of its group, or null.
 const GuideConfig* GuideSys::Understood(const GuideConfig& step) {
     PATCHABLE(GuideSys::Understood, step);
     const GuideConfig* next = GuideconfigManager::Instance().GetNextGuideCfg(step);
@@ -269,5 +268,5 @@ void GuideSys::GuideComplete() {
     const GuideConfig* next = done ? Understood(*done) : nullptr;
     if (next && CheckTriggerGuide(*next)) return GuideTrigger(*next);
     HideGuideView();
-    DelayCheckTriggerGuide();  // there may be more to explain here
+    DelayCheckTriggerGuide();  // this window may have more explanations
 }

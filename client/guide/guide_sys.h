@@ -11,54 +11,58 @@
 
 struct GC_User_Data_Rspd;
 
-// A window whose parts the guide can't find by their names alone, such as the cells of a list.
+// Interface of windows that look up some of the tutorial's targets with their own code, such as the cells of a list.
+// All other targets are found by the names of their widgets.
 class GuideTargets {
   public:
     virtual ~GuideTargets() = default;
     virtual ui::Widget* GetGObject(const std::string& name) = 0;
 };
 
-// Leads a new player: the main line from the opening fight to the first rival, step by step, and short explanations
-// when a window opens for the first time. Features offer the current step where it fits; it shows when its window is
-// up. Nobody is ever locked in: a step whose target is gone lets go.
+// The tutorial, which the code calls guide. Its main line leads a new player from the first fight to the first rival,
+// step by step. Short explanations appear when a window opens for the first time. Features offer the current step where
+// it fits, and it is shown if its window is open. A step closes if its target disappears, so that the player never gets
+// stuck.
 class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
   public:
-    int m_CurGuideIndex = 0;     // the main line's next step; 1 to 8 are the opening fight; 0: not told yet
-    bool m_IsMouseMove = false;  // the hand is on its way
+    int m_CurGuideIndex = 0;     // next step of the main line; 1 to 8 are the first fight; 0 before the login
+    bool m_IsMouseMove = false;  // the hand is moving to its target
 
     void OnEnter() override;
     void OnUpdate() override;
     void Forget() override;
 
-    // How far the player is. GuideStep has the steps that a single place asks for.
+    // The player's progress in the main line.
     bool isAt(int step) const { return m_CurGuideIndex == step; }
     bool isPast(int step) const { return m_CurGuideIndex > step; }
     bool isOpeningFight() const { return m_CurGuideIndex >= GuideStep::first && !isPast(GuideStep::lastOfOpening); }
-    bool isOpeningOver() const { return isPast(GuideStep::openingIsWon); }  // with its results
-    bool hasRivals() const { return isPast(GuideStep::secondFight); }       // whom the server finds
+    // The first fight is over, and its result was shown.
+    bool isOpeningOver() const { return isPast(GuideStep::openingIsWon); }
+    bool hasRivals() const { return isPast(GuideStep::secondFight); }  // fights have rivals whom the server finds
     bool isLearningToFight() const { return !isPast(GuideStep::lastOfSecondFight); }
-    bool showsPower() const { return m_CurGuideIndex >= GuideStep::powerCounts; }  // of heroes, beside a line
+    // The number beside a line includes the hero's power.
+    bool showsPower() const { return m_CurGuideIndex >= GuideStep::powerShown; }
     bool isInLobby() const { return m_CurGuideIndex >= GuideStep::lobby; }
     bool isTurnGuided() const { return !isPast(GuideStep::lastGuidedTurn); }
 
-    // Shows the current step, or does so if it is this one.
+    // Shows the current step. With an argument, only if it is that step.
     void OfferStep() { ShowGuideView(m_CurGuideIndex); }
     void OfferStep(int step) {
         if (isAt(step)) OfferStep();
     }
     void ShowGuideView(int index, const engine::Action<>& callback = {});
     void HideGuideView();
-    // Progress, kept by the server.
+    // Saves the next step of a group on the server.
     void SetNetGuideIndex(int index, int groupId);
 
-    // For the guide's window.
+    // Used by GuideView, the tutorial's window.
     ui::Widget* NameGetObj(const GuideConfig& step);
-    static bool isUp(const std::string& window);
-    // A step of the main line ended before the player did what it shows.
+    static bool isWindowOpen(const std::string& window);
+    // Goes back to a step of the main line that closed before the player did what it shows.
     void TakeBack(const GuideConfig& step);
-    // Until the next offer.
+    // Pauses the main line until a feature offers a step.
     void Rest() { m_resting = true; }
-    // The explanation on the screen is understood.
+    // Runs when the player has read an explanation. Shows the next one of its group, if it fits here.
     void GuideComplete();
     const GuideConfig* currGuideCfg = nullptr;
 
@@ -74,10 +78,10 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     void GuideTrigger(const GuideConfig& step);
     const GuideConfig* Understood(const GuideConfig& step);
 
-    std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each explanation
-    std::map<int, int> m_unsaved;                   // the newest position of each group that waits
+    std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each group of explanations
+    std::map<int, int> m_unsaved;                   // steps to save on the server, by group
     bool m_resting = false;
-    bool m_returns = false;  // the player comes back in the middle of the main line
-    double m_quiet = 0;      // seconds without a step on the screen
+    bool m_returns = false;  // the player logged in again in the middle of the main line
+    double m_quiet = 0;      // seconds since a step was on the screen
     engine::RoutineHandle delayTimeContinue, m_check;
 };

@@ -19,11 +19,11 @@ using GuideContent = Guide::UI_GuideView;
 using engine::Rect;
 using engine::Vec2;
 
-// "120_80"
-static Vec2 pair(const std::string& text, Vec2 otherwise) {
+// Parses a text such as "120_80".
+static Vec2 parsePair(const std::string& text, Vec2 fallback) {
     Vec2 value;
     const bool read = std::sscanf(text.c_str(), "%f_%f", &value.x, &value.y) == 2;
-    return read && !(value == Vec2{}) ? value : otherwise;
+    return read && !(value == Vec2{}) ? value : fallback;
 }
 
 void GuideView::OnInit() {
@@ -37,13 +37,14 @@ void GuideView::OnInit() {
 
 void GuideView::AddListeners() {
     PATCHABLE(GuideView::AddListeners);
-    m_listening.to(engine::Device::pointer(), this, &GuideView::Touched);
+    m_listening.to(engine::Device::pointerEvents(), this, &GuideView::Touched);
 }
 
-// Where nothing is pointed at, a touch beside the owl's words is for what lies below, and ends them when it is over.
+// In steps without a target, touches outside the tutorial's text reach the windows below. The text closes when the
+// finger is lifted.
 void GuideView::Touched(const engine::PointerEvent& touch) {
     PATCHABLE(GuideView::Touched, touch);
-    if (touch.type != engine::PointerEvent::Down || !leavesAllFree()) return;
+    if (touch.type != engine::PointerEvent::Down || !letsTouchesThrough()) return;
     m_isDisregarded = !isAncestorOf(ui::Root::inst().touchTarget(touch.position));
 }
 
@@ -55,26 +56,25 @@ void GuideView::OnHide() {
     m_step = nullptr;
 }
 
-// The dark lies around the hole on all sides, a little off.
 void GuideView::PlaceHole(Rect hole) {
     PATCHABLE(GuideView::PlaceHole, hole);
-    constexpr float air = 20;
+    constexpr float margin = 20;
     Guide::UI_GuideView& view = *mContentPane();
     const float width = ui::Root::inst().width(), height = ui::Root::inst().height();
-    const auto lay = [](ui::Widget* part, float x, float y, float w, float h) {
+    const auto place = [](ui::Widget* part, float x, float y, float w, float h) {
         part->setPosition(x, y);
         part->setSize(std::max(w, 0.f), std::max(h, 0.f));
     };
-    lay(view.m_window, hole.x, hole.y, hole.width, hole.height);
-    const float left = hole.x - air, right = hole.x + hole.width + air;
-    // Between pixels, light would shine through where two parts meet.
+    place(view.m_window, hole.x, hole.y, hole.width, hole.height);
+    const float left = hole.x - margin, right = hole.x + hole.width + margin;
+    // Round to whole pixels, or a gap would show between two dark areas.
     const auto onPixel = [scale = ui::Root::inst().scale()](float y) { return std::round(y * scale) / scale; };
-    const float top = onPixel(hole.y - air), bottom = onPixel(hole.y + hole.height + air);
-    lay(view.m_frame, left, top, right - left, bottom - top);
-    lay(view.m_n0, 0, 0, width, top);
-    lay(view.m_n2, 0, top, left, bottom - top);
-    lay(view.m_n3, right, top, width - right, bottom - top);
-    lay(view.m_n4, 0, bottom, width, height - bottom);
+    const float top = onPixel(hole.y - margin), bottom = onPixel(hole.y + hole.height + margin);
+    place(view.m_frame, left, top, right - left, bottom - top);
+    place(view.m_n0, 0, 0, width, top);
+    place(view.m_n2, 0, top, left, bottom - top);
+    place(view.m_n3, right, top, width - right, bottom - top);
+    place(view.m_n4, 0, bottom, width, height - bottom);
 }
 
 void GuideView::Display(const GuideConfig& step) {
@@ -91,8 +91,8 @@ void GuideView::Display(const GuideConfig& step) {
     view.m_Showmouse.show(m_target && step.arrow);
     m_isDisregarded = false;
     if (!m_target) {
-        PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // any tap goes on
-        if (!leavesAllFree()) return;
+        PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // a tap anywhere continues
+        if (!letsTouchesThrough()) return;
         const Rect words = view.m_n8->localToRoot(Rect{0, 0, view.m_n8->width(), view.m_n8->height()});
         view.m_window->setPosition(words.x, words.y);
         return view.m_window->setSize(words.width, words.height);
@@ -101,17 +101,16 @@ void GuideView::Display(const GuideConfig& step) {
     if (step.arrow) PointAt(*m_target);
 }
 
-// The hand flies to the target, from the middle of the screen.
 void GuideView::PointAt(const ui::Widget& target) {
     PATCHABLE(GuideView::PointAt, target);
     if (!m_step) return;
     ui::Widget* hand = mContentPane()->m_n9;
-    const Vec2 scale = pair(m_step->scaleDirection, {1, 1});
+    const Vec2 scale = parsePair(m_step->scaleDirection, {1, 1});
     hand->setScale(scale.x, scale.y);
     const Vec2 from{ui::Root::inst().width() / 2, ui::Root::inst().height() / 2};
     GuideSys::inst().m_IsMouseMove = true;
-    engine::Tween::run(hand, 0.2, [this, hand, from](float way) {
-        const Vec2 at = from + (m_handTo - from) * way;
+    engine::Tween::run(hand, 0.2, [this, hand, from](float progress) {
+        const Vec2 at = from + (m_handTo - from) * progress;
         hand->setPosition(at.x, at.y);
     })->onComplete([] { GuideSys::inst().m_IsMouseMove = false; });
 }
@@ -120,25 +119,25 @@ void GuideView::Follow() {
     PATCHABLE(GuideView::Follow);
     if (!m_step || m_step->mask == 0) return;
     constexpr double patience = 0.5;
-    setTouchable(false);  // what lies below it counts
-    const bool there =
-        m_target ? ui::Root::inst().reaches(m_target) : m_step->targetName.empty() && GuideSys::isUp(m_step->uiName);
+    setTouchable(false);  // look for the target below this window
+    const bool canTapTarget = m_target ? ui::Root::inst().canTap(m_target)
+                                       : m_step->targetName.empty() && GuideSys::isWindowOpen(m_step->uiName);
     setTouchable(true);
-    m_lost = there ? 0 : m_lost + engine::Clock::deltaTime();
+    m_lost = canTapTarget ? 0 : m_lost + engine::Clock::deltaTime();
     if (m_lost > patience) return LetGo();
-    if (m_isDisregarded && !engine::Device::pointerHeld()) return GuideSys::inst().GuideComplete();
+    if (m_isDisregarded && !engine::Device::isPointerDown()) return GuideSys::inst().GuideComplete();
     if (!m_target) return;
 
     const Rect target = m_target->localToRoot({0, 0, m_target->width(), m_target->height()});
-    const Vec2 shift = pair(m_step->posOffset, {10, 10});
-    const Vec2 size = pair(m_step->rectArea, {target.width - 20, target.height - 20});
+    const Vec2 shift = parsePair(m_step->posOffset, {10, 10});
+    const Vec2 size = parsePair(m_step->rectArea, {target.width - 20, target.height - 20});
     PlaceHole({target.x + shift.x, target.y + shift.y, size.x, size.y});
     const bool above = m_step->arrowDirection < 1;
     m_handTo = above ? Vec2{target.x + target.width / 2, target.y - 200} : Vec2{target.x, target.y};
     if (!GuideSys::inst().m_IsMouseMove) mContentPane()->m_n9->setPosition(m_handTo.x, m_handTo.y);
 }
 
-// Later the player is shown it again.
+// Closes the window and goes back a step. GuideSys shows the step again later.
 void GuideView::LetGo() {
     PATCHABLE(GuideView::LetGo);
     if (m_step) GuideSys::inst().TakeBack(*m_step);
@@ -176,7 +175,7 @@ void GuideView::HoleClicked() {
     PATCHABLE(GuideView::HoleClicked);
     const engine::Ref<ui::Widget> target = m_target;
     if (GuideSys::inst().currGuideCfg) {
-        // What the tap opens may be what comes next.
+        // Click first, because the next explanation may be about the window that opens.
         if (target) target->click();
         return GuideSys::inst().GuideComplete();
     }
@@ -190,12 +189,12 @@ void GuideView::TipClicked() {
     if (m_step && m_step->special == 1) HoleClicked();
 }
 
-// Whoever taps elsewhere again and again doesn't want to be led.
+// Hides the tutorial if the player keeps tapping outside the hole.
 void GuideView::SkipGuideView() {
     PATCHABLE(GuideView::SkipGuideView);
     constexpr int patience = 5;
     GuideSys& guide = GuideSys::inst();
-    if (guide.currGuideCfg) return guide.GuideComplete();  // he has read it, and wants something else
+    if (guide.currGuideCfg) return guide.GuideComplete();  // a tap elsewhere closes an explanation
     if (guide.m_CurGuideIndex < GuideStep::secondFight) return;
     if (uiWindowManager::inst().IsAlreadyShowed("GuildView")) HoleClicked();
     if (++m_PressIndex <= patience) return;

@@ -2,16 +2,19 @@
 
 #include "client/ui/ui_window_base.h"
 #include "common/tables/guide_rows.h"
+#include "engine/device/device.h"
 #include "ui_packages/Guide/UI_GuideView.h"
 
-// Darkens everything but one thing, points at it and says why.
+// Darkens the screen around one widget, the target, and explains it.
 class GuideView : public UIWindowBase<Guide::UI_GuideView> {
   public:
-    // A step of the main line. Showing it is what brings the player on: whoever leaves now goes on behind it.
+    // Shows a step of the main line. Saves the next step immediately, so that a player who quits now continues with
+    // that one.
     void ShowOneGroupGuide(int indexID, const engine::Action<>& callback);
-    // The explanation that GuideSys names.
+    // Shows the explanation in GuideSys::currGuideCfg.
     void ShowGuide();
-    // Every frame: the light stays on its target wherever that moves. What is gone or covered lets go.
+    // Runs in each frame. Moves the hole in the dark area along with its target, and closes this window if the target
+    // is gone or covered.
     void Follow();
 
   protected:
@@ -22,7 +25,7 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
   private:
     void Display(const GuideConfig& step);
     void Touched(const engine::PointerEvent& touch);
-    bool leavesAllFree() const { return m_step && !m_target && m_step->targetName.empty(); }
+    bool letsTouchesThrough() const { return m_step && !m_target && m_step->targetName.empty(); }
     void PlaceHole(engine::Rect hole);
     void PointAt(const ui::Widget& target);
     void HoleClicked();
@@ -34,7 +37,7 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
     engine::Action<> m_onHole;
     engine::Ref<ui::Widget> m_target;
     engine::Vec2 m_handTo;
-    double m_lost = 0;             // for so many seconds the target can't be reached
-    bool m_isDisregarded = false;  // a finger does something else
-    int m_PressIndex = 0;          // taps beside the hole
+    double m_lost = 0;             // seconds for which the target couldn't be tapped
+    bool m_isDisregarded = false;  // the player is touching something else
+    int m_PressIndex = 0;          // number of taps outside the hole
 };

@@ -14,8 +14,8 @@
 REGISTER_WINDOW(GuildCreateView, Layer::Result);
 REGISTER_WINDOW(GuildBadgeView, Layer::Rename);
 
-static constexpr Parameter priceOfAGuild{40003};
-static const TextId needsName = 91006, needsGold = 91007, friendlierPlease = 93001;
+static constexpr Parameter guildPrice{40003};
+static const TextId needsGuildName = 91006, needsGold = 91007, forbiddenWordTip = 93001;
 
 void GuildCreateView::OnInit() {
     PATCHABLE(GuildCreateView::OnInit);
@@ -33,7 +33,7 @@ void GuildCreateView::OnShown() {
     Guild::UI_Guild_CreateUI& view = *mContentPane();
     view.m_name_input->setText("");
     m_LastInput = "";
-    view.m_create_btn->setTitle(Helper::GetMoneyStr(valueOf(priceOfAGuild)));
+    view.m_create_btn->setTitle(Helper::GetMoneyStr(valueOf(guildPrice)));
     m_rules.Show(view, m_rules.type(), 0);
     SetNewBadge();
 }
@@ -45,7 +45,7 @@ void GuildCreateView::OnHide() {
 
 void GuildCreateView::SetNewBadge() {
     PATCHABLE(GuildCreateView::SetNewBadge);
-    GuildParts::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);
+    GuildWindowHelpers::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);
 }
 
 int GuildCreateView::CalculatePlaces(const std::string& mString) {
@@ -58,31 +58,32 @@ int GuildCreateView::CalculatePlaces(const std::string& mString) {
 
 void GuildCreateView::NameInputOnChanged() {
     PATCHABLE(GuildCreateView::NameInputOnChanged);
-    constexpr int widest = 16;
+    constexpr int maxWidth = 16;
     ui::InputField* field = mContentPane()->m_name_input;
-    if (CalculatePlaces(field->text()) > widest) return field->setText(m_LastInput);
+    if (CalculatePlaces(field->text()) > maxWidth) return field->setText(m_LastInput);
     m_LastInput = field->text();
-    GuildParts::MaskWords(field);
+    GuildWindowHelpers::MaskWords(field);
 }
 
 void GuildCreateView::DescInputOnChanged() {
     PATCHABLE(GuildCreateView::DescInputOnChanged);
-    GuildParts::MaskWords(mContentPane()->m_desc_input);
+    GuildWindowHelpers::MaskWords(mContentPane()->m_desc_input);
 }
 
 void GuildCreateView::Create() {
     PATCHABLE(GuildCreateView::Create);
     const std::string name = mContentPane()->m_name_input->text(), about = mContentPane()->m_desc_input->text();
     FloatTipsController& tips = FloatTipsController::inst();
-    if (!GuildParts::isFriendly(name) || !GuildParts::isFriendly(about)) return tips.ShowTips(friendlierPlease);
-    if (name.empty()) return tips.ShowTips(needsName);
-    if (gameDataPorx::inst()._data.coin < valueOf(priceOfAGuild)) return tips.ShowTips(needsGold);
+    if (!GuildWindowHelpers::isFriendly(name) || !GuildWindowHelpers::isFriendly(about))
+        return tips.ShowTips(forbiddenWordTip);
+    if (name.empty()) return tips.ShowTips(needsGuildName);
+    if (gameDataPorx::inst()._data.coin < valueOf(guildPrice)) return tips.ShowTips(needsGold);
     GuildProxy::inst().CreateRqst(name, about, m_rules.type(), m_rules.cups(), GuildSys::inst().SelectBadge);
 }
 
 // ---- Badges
 
-static constexpr int firstBadge = 1001, badges = 105;
+static constexpr int firstBadge = 1001, badgeCount = 105;
 
 void GuildBadgeView::OnInit() {
     PATCHABLE(GuildBadgeView::OnInit);
@@ -92,19 +93,19 @@ void GuildBadgeView::OnInit() {
     view.m_sureBtn->onClick.set({this, &GuildBadgeView::SureBadge});
 }
 
-// The one that the form shows is chosen already.
+// Selects the badge that the open form shows.
 void GuildBadgeView::OnShown() {
     PATCHABLE(GuildBadgeView::OnShown);
     m_CurPattern = GuildSys::inst().SelectBadge;
     ui::List& list = *mContentPane()->m_down_List;
-    list.show(badges, this, &GuildBadgeView::downRender, [this](int index) { Choose(index); });
+    list.show(badgeCount, this, &GuildBadgeView::downRender, [this](int index) { Choose(index); });
     list.scrollToView(std::atoi(m_CurPattern.c_str()) - firstBadge);
 }
 
 void GuildBadgeView::downRender(int index, Guild::UI_guildIconItem& cell) {
     PATCHABLE(GuildBadgeView::downRender, index, cell);
     const std::string badge = std::to_string(firstBadge + index);
-    GuildParts::ShowBadge(cell.m_guildicon, badge);
+    GuildWindowHelpers::ShowBadge(cell.m_guildicon, badge);
     cell.m_chosen.show(badge == m_CurPattern);
 }
 

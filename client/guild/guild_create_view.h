@@ -2,13 +2,13 @@
 
 #include <string>
 
-#include "client/guild/guild_parts.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/Guild/UI_Guild_BadgeUI.h"
 #include "ui_packages/Guild/UI_Guild_CreateUI.h"
 #include "ui_packages/Guild/UI_guildIconItem.h"
 
-// Builds a house: the form in which a guild is founded.
+// The form in which a player founds a guild.
 class GuildCreateView : public UIWindowBase<Guild::UI_Guild_CreateUI> {
   public:
     void SetNewBadge();
@@ -26,10 +26,10 @@ class GuildCreateView : public UIWindowBase<Guild::UI_Guild_CreateUI> {
     void Create();
 
     GuildRules m_rules;
-    std::string m_LastInput;  // the last name that wasn't too wide
+    std::string m_LastInput;  // the last name that wasn't too long
 };
 
-// All badges. The chosen one goes back to the form below.
+// Shows all guild badges. The chosen badge goes back to the form from which this window was opened.
 class GuildBadgeView : public UIWindowBase<Guild::UI_Guild_BadgeUI> {
   protected:
     void OnInit() override;

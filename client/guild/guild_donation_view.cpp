@@ -21,12 +21,12 @@ REGISTER_WINDOW(GuildDonationView, Layer::Result);
 REGISTER_WINDOW(GuildDonateRqstView, Layer::Result);
 REGISTER_WINDOW(GuildDonateTipView, Layer::Result);
 
-static const TextId hours = 10007, minutes = 10008, seconds = 10009, nextRequest = 60010, you = 60011,
-                    enoughGiven = 91003, noCard = 91005;
+static const TextId hours = 10007, minutes = 10008, seconds = 10009, nextRequest = 60010, youLabel = 60011,
+                    donationLimitReached = 91003, noCardToGive = 91005;
 
 static constexpr Parameter plainCards{40012}, rareCards{40013};
 
-// ---- What the guild needs
+// ---- Requests of the members
 
 void GuildDonationView::OnInit() {
     PATCHABLE(GuildDonationView::OnInit);
@@ -59,19 +59,20 @@ void GuildDonationView::SetInfo() {
     ShowWeek();
 }
 
-// Whoever has got all his cards stays until the window closes: the next tap would give one to somebody else.
+// Updates the rows without moving any, because the player might be about to tap one. Rows of completed requests stay
+// until the window closes.
 void GuildDonationView::KeepPlaces() {
     PATCHABLE(GuildDonationView::KeepPlaces);
     std::vector<GuildDonateData> open = GuildProxy::inst().DonateList.donateList;
     for (Row& row : m_rows) {
-        const auto known = std::ranges::find(open, row.request.requestId, &GuildDonateData::requestId);
-        row.isOver = known == open.end();
+        const auto updated = std::ranges::find(open, row.request.requestId, &GuildDonateData::requestId);
+        row.isOver = updated == open.end();
         if (row.isOver) {
             row.request.donateItemCount = row.request.requestItemCount;
             continue;
         }
-        row.request = *known;
-        open.erase(known);
+        row.request = *updated;
+        open.erase(updated);
     }
     for (GuildDonateData& request : open) m_rows.push_back({std::move(request)});
 }
@@ -108,7 +109,7 @@ void GuildDonationView::ShowWeek() {
         score->setText(Helper::GetMoneyStr(row.score));
     }
 
-    // The last gift takes as many points as the two before it, and hangs as near.
+    // The rewards for 10, 20, 30 and 50 points hang at equal distances, so the bar slows down after 30.
     constexpr int length = 40, slower = 30;
     view.m_numbar1->setMax(length);
     view.m_numbar1->setValue(week.score < slower ? week.score : slower + (week.score - slower) / 2);
@@ -128,7 +129,7 @@ void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& ro
     }
     row.m_card_num->setText(Helper::GetMoneyStr(ItemProxy::inst().GetItemCount(request.requestItemId)));
     row.m_selfCon.show(isOwn);
-    row.m_memberName->setText(isOwn ? std::string(you) : request.requesterNickName);
+    row.m_memberName->setText(isOwn ? std::string(youLabel) : request.requesterNickName);
     UIHepler::SetGTextFlash(row.m_memberName, request.activePassport == 1);
     row.m_waiting->setVisible(!isOver);
     row.m_donateBtn->setGreyed(isOver);
@@ -148,14 +149,15 @@ std::string GuildDonationView::ChangeTimeTo(int secondes) {
 void GuildDonationView::Donate(const GuildDonateData& request, Guild::UI_donationRqstItem& row) {
     PATCHABLE(GuildDonationView::Donate, request, row);
     const GuildData& guild = GuildProxy::inst().mData;
-    if (ItemProxy::inst().GetItemCount(request.requestItemId) < 1) return FloatTipsController::inst().ShowTips(noCard);
-    if (guild.donateCoin >= guild.donateCoinMax) return FloatTipsController::inst().ShowTips(enoughGiven);
-    const auto ready = [self = engine::Ref<GuildDonationView>(this)] {
+    if (ItemProxy::inst().GetItemCount(request.requestItemId) < 1)
+        return FloatTipsController::inst().ShowTips(noCardToGive);
+    if (guild.donateCoin >= guild.donateCoinMax) return FloatTipsController::inst().ShowTips(donationLimitReached);
+    const auto refresh = [self = engine::Ref<GuildDonationView>(this)] {
         if (self && self->isShowing()) self->SetInfo();
     };
-    GuildProxy::inst().DonateRqst(request.requestId, request.requesterUserId, request.requestItemId, 1, ready);
+    GuildProxy::inst().DonateRqst(request.requestId, request.requesterUserId, request.requestItemId, 1, refresh);
     row.m_donateBtn->setGreyed(true);
-    engine::after(row.m_donateBtn, 1, ready);
+    engine::runAfter(row.m_donateBtn, 1, refresh);
 }
 
 void GuildDonationView::AskForCards() {
@@ -179,7 +181,7 @@ void GuildDonationView::OnTierClick(int tier) {
         ScoreDetailController::inst().ShowRewardDetail(row.itemList, gifts[tier]);
 }
 
-// ---- What the player needs
+// ---- A request of the player
 
 void GuildDonateRqstView::OnInit() {
     PATCHABLE(GuildDonateRqstView::OnInit);
@@ -241,7 +243,7 @@ void GuildDonateRqstView::ChooseHero(int index) {
     m_curitemID = hConfig.at(static_cast<size_t>(index))->ID;
 }
 
-// ---- How it works
+// ---- Rules
 
 void GuildDonateTipView::OnInit() {
     PATCHABLE(GuildDonateTipView::OnInit);

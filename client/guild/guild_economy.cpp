@@ -1,4 +1,4 @@
-// Cards given and asked for, the guild's shops and its gold mine.
+// Card donations, the guild's shops and its gold mine.
 #include <algorithm>
 #include <utility>
 
@@ -49,7 +49,7 @@ void GuildProxy::ListenForEconomy() {
     m_listening.to(NetManager::inst().CatchUpHandler, this, &GuildProxy::CatchUpEconomy);
 }
 
-// An answer is lost for good, or it is a new day, on which he may give cards again.
+// Loads the data of open windows again: a reply may be lost, or a new day may have reset the player's limits.
 void GuildProxy::CatchUpEconomy() {
     PATCHABLE(GuildProxy::CatchUpEconomy);
     uiWindowManager& windows = uiWindowManager::inst();
@@ -93,7 +93,7 @@ void GuildProxy::GetDonateRewardEvent(int donationId) {
 
 // ---- Cards: replies
 
-// The hall's door shows whether somebody inside needs a card.
+// Also loads the members' card requests while the hall is open, because it shows whether there are any.
 void GuildProxy::OwnGuildRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::OwnGuildRspd, reply);
     if (reply.errorCode != 0) return;
@@ -108,15 +108,16 @@ int GuildProxy::SecondsToNextRequest() const {
 
 void GuildProxy::DonateListDataRspd(const GC_Guild_DonateList_Rspd& reply) {
     PATCHABLE(GuildProxy::DonateListDataRspd, reply);
-    const bool opens = std::exchange(m_opensDonations, false);
+    const bool opensWindow = std::exchange(m_opensDonations, false);
     if (reply.errorCode != 0) {
-        if (opens) tips().ShowRefusal(reply.message);
+        if (opensWindow) tips().ShowRefusal(reply.message);
         return;
     }
     DonateList = reply;
     std::ranges::stable_sort(DonateList.donateList, std::greater(), &GuildDonateData::requestTime);
     Logger::info("获取捐赠列表");
-    if (opens || uiWindowManager::inst().IsAlreadyShowed<GuildDonationView>()) GuildSys::inst().RefreshDonateList();
+    if (opensWindow || uiWindowManager::inst().IsAlreadyShowed<GuildDonationView>())
+        GuildSys::inst().RefreshDonateList();
     GuildSys::inst().RefreshHallView();
 }
 
@@ -125,7 +126,7 @@ void GuildProxy::DonateDataRspd(const GC_Guild_Donate_Rspd& reply) {
     if (reply.error<EGuildError>() == EGuildError::NoMoreToday) return tips().ShowTips(noMoreToday);
     if (reply.errorCode != 0) {
         tips().ShowRefusal(reply.message);
-        return LookForCardRequests();  // what is here is old
+        return LookForCardRequests();  // the list is out of date
     }
     if (const std::function<void()> given = std::exchange(danationRastCallback, nullptr)) given();
     Logger::info("捐赠成功！");
@@ -238,7 +239,7 @@ void GuildSys::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {
 
 void GuildSys::GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply) {
     PATCHABLE(GuildSys::GuildShopBuyRspd, reply);
-    GuildProxy::inst().GetGuildShopListRqst();  // what is here may be old
+    GuildProxy::inst().GetGuildShopListRqst();  // the lists that are shown may be out of date
     if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
     if (reply.chestId != 0)
         ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);

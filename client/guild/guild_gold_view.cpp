@@ -24,22 +24,22 @@ REGISTER_WINDOW(GuildGoldLevelUpView, Layer::Level);
 
 static const TextId topLevel = 60009;
 
-// What the next level takes; nothing when the table isn't there yet.
-static GoldCarconfig nextMine() {
+// Returns what the next level of the mine costs. Everything is 0 if the table has no row for it.
+static GoldCarconfig nextLevelCost() {
     constexpr int firstRow = 1000;
     const GoldCarconfig* row = GoldCarconfigManager::Instance().GetConfig(firstRow + GuildProxy::inst().baseData.level);
     return row ? *row : GoldCarconfig();
 }
 
-static std::string countOfRunes(int count, int needed) {
+static std::string runeCountText(int count, int needed) {
     return engine::format(count < needed ? "[color=#c4442b]{0}[/color]" : "{0}", count);
 }
 
-// What is missing of the gold can be had for gems.
-static void digFor(int gold) {
-    const auto dig = [] { GuildProxy::inst().LevelUpGoldEvent(0); };
-    if (gameDataPorx::inst()._data.coin >= gold) return dig();
-    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::BaseGoldLevelUp, gold, dig);
+// Levels up the mine. Players with too little gold can buy the missing amount with gems first.
+static void levelUpMine(int gold) {
+    const auto levelUp = [] { GuildProxy::inst().LevelUpGoldEvent(0); };
+    if (gameDataPorx::inst()._data.coin >= gold) return levelUp();
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::BaseGoldLevelUp, gold, levelUp);
 }
 
 // ---- The mine
@@ -76,7 +76,7 @@ void GuildGoldView::OnShown() {
 
 void GuildGoldView::OnHide() {
     PATCHABLE(GuildGoldView::OnHide);
-    mContentPane()->m_vfx->setHeld(nullptr);
+    mContentPane()->m_vfx->setSceneObject(nullptr);
     GuideSys::inst().OfferStep();
 }
 
@@ -103,7 +103,7 @@ void GuildGoldView::SetUpgradData() {
     PATCHABLE(GuildGoldView::SetUpgradData);
     Guild::UI_Guild_GoldUI& view = *mContentPane();
     const BaseGold& mine = GuildProxy::inst().baseData;
-    const GoldCarconfig cost = nextMine();
+    const GoldCarconfig cost = nextLevelCost();
     const gameData& player = gameDataPorx::inst()._data;
     const bool isTop = mine.output >= mine.outputNext;
     view.m_isTop.show(isTop);
@@ -129,11 +129,11 @@ void GuildGoldView::SetUpgradData() {
 
 bool GuildGoldView::SetRuneCount(ui::TextField* text, int needCount, int count) {
     PATCHABLE(GuildGoldView::SetRuneCount, text, needCount, count);
-    text->setText(countOfRunes(count, needCount));
+    text->setText(runeCountText(count, needCount));
     return count >= needCount;
 }
 
-// An empty cart can be filled for a video.
+// If the mine is empty, the player can watch an advert to get gold.
 void GuildGoldView::ShowAdvert() {
     PATCHABLE(GuildGoldView::ShowAdvert);
     const BaseGold& mine = GuildProxy::inst().baseData;
@@ -149,10 +149,10 @@ void GuildGoldView::LevelUp() {
 
 void GuildGoldView::OnClickLevelUp(int gold) {
     PATCHABLE(GuildGoldView::OnClickLevelUp, gold);
-    digFor(gold);
+    levelUpMine(gold);
 }
 
-// ---- Its next level
+// ---- Level-up
 
 void GuildGoldLevelUpView::OnInit() {
     PATCHABLE(GuildGoldLevelUpView::OnInit);
@@ -178,7 +178,7 @@ void GuildGoldLevelUpView::OnShown() {
 void GuildGoldLevelUpView::SetUpgradData() {
     PATCHABLE(GuildGoldLevelUpView::SetUpgradData);
     Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
-    const GoldCarconfig cost = nextMine();
+    const GoldCarconfig cost = nextLevelCost();
     const RuneData& own = gameDataPorx::inst()._data.runeData;
     view.m_goldTxt->setText(Helper::GetMoneyStr(cost.cost_gold));
     view.m_fstxt->setText(Helper::GetMoneyStr(cost.cost_stone));
@@ -199,29 +199,29 @@ void GuildGoldLevelUpView::SetUpgradData() {
 
 bool GuildGoldLevelUpView::SetRuneCount(ui::TextField* text, int needCount, int count) {
     PATCHABLE(GuildGoldLevelUpView::SetRuneCount, text, needCount, count);
-    text->setText(countOfRunes(count, needCount) + "/" + Helper::GetMoneyStr(needCount));
+    text->setText(runeCountText(count, needCount) + "/" + Helper::GetMoneyStr(needCount));
     return count >= needCount;
 }
 
-// Runes first: what they cost in gems leads on to the gold.
+// Missing runes are bought first. After that, OnClickLevelUp() offers missing gold.
 void GuildGoldLevelUpView::OnActiveClick() {
     PATCHABLE(GuildGoldLevelUpView::OnActiveClick);
-    const GoldCarconfig cost = nextMine();
+    const GoldCarconfig cost = nextLevelCost();
     const RuneData& own = gameDataPorx::inst()._data.runeData;
     const int needed = cost.cost_stone, gold = cost.cost_gold;
     if (std::min({own.spriteYellow, own.spriteRed, own.spriteGreen, own.spriteBlue}) >= needed)
         return OnClickLevelUp(gold);
     const engine::Ref<GuildGoldLevelUpView> self(this);
-    const auto goOn = [self, gold] {
+    const auto continueWithGold = [self, gold] {
         if (self) self->OnClickLevelUp(gold);
     };
     const auto close = [self] {
         if (self) self->Hide();
     };
-    MsgBoxController::inst().ShowGemBuyRuneTips(needed, needed, needed, needed, goOn, close);
+    MsgBoxController::inst().ShowGemBuyRuneTips(needed, needed, needed, needed, continueWithGold, close);
 }
 
 void GuildGoldLevelUpView::OnClickLevelUp(int gold) {
     PATCHABLE(GuildGoldLevelUpView::OnClickLevelUp, gold);
-    digFor(gold);
+    levelUpMine(gold);
 }

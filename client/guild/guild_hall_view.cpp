@@ -8,10 +8,10 @@
 #include "client/core/helper.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_gold_view.h"
-#include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_review_view.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "client/ui/float_tips_controller.h"
@@ -54,7 +54,7 @@ void GuildHallView::AddListeners() {
 
 void GuildHallView::OnShown() {
     PATCHABLE(GuildHallView::OnShown);
-    mContentPane()->setPosition(0, 0);  // it left to a side
+    mContentPane()->setPosition(0, 0);  // the page may have slid out to a side
     m_lastSeen = 0;
     GuildProxy::inst().GetGuildRqst();
     GuildProxy::inst().EventListRqst();
@@ -80,7 +80,7 @@ void GuildHallView::SetInfo() {
     for (const GuildMember& member : model.mData.memberList) cups += member.cup;
     view.m_guild_name->setText(model.mData.guildName);
     view.m_jb_num->setText(Helper::GetMoneyStr(cups));
-    GuildParts::ShowBadge(view.m_guild_badgeicon, model.mData.guildBadge);
+    GuildWindowHelpers::ShowBadge(view.m_guild_badgeicon, model.mData.guildBadge);
     view.m_hasCardCon.show(!model.DonateList.donateList.empty());
     view.m_hasPrizesCon.show(model.m_guildTeamBattleOpening > 0 && model.HasTeamPrizes());
     view.m_isMineFullCon.show(model.IsMineFull());
@@ -96,9 +96,9 @@ void GuildHallView::OpenTeamBattle() {
     FloatTipsController::inst().ShowTips(battleNeedsMembers);
 }
 
-// ---- The wall
+// ---- Chat and events
 
-// The player reads on where he is until there is something new.
+// Scrolls to the end only if there is a new entry. Otherwise players can go on reading older ones.
 void GuildHallView::ShowWall() {
     PATCHABLE(GuildHallView::ShowWall);
     const std::vector<GuildEvent>& events = GuildProxy::inst().GuildEvents;
@@ -114,34 +114,35 @@ void GuildHallView::ShowWall() {
     wall.scrollToView(static_cast<int>(events.size()) - 1);
 }
 
-// New lines in view come in one after the other, and all others stand there.
-static void enterLine(ui::Transition& hide, ui::Transition& born, int place) {
+// Shows a row of the chat. New rows appear one after another, by their `order` from 0. All others have a negative
+// `order` and appear immediately.
+static void showChatRow(ui::Transition& hide, ui::Transition& born, int order) {
     constexpr double between = 0.1;
     hide.stop();
-    if (place < 0) return born.play({}, 1, 0, born.duration());
+    if (order < 0) return born.play({}, 1, 0, born.duration());
     hide.play();
-    born.play({}, 1, place * between + hide.duration());
+    born.play({}, 1, order * between + hide.duration());
 }
 
 void GuildHallView::EventTypeUI(int index, ui::Component& row) {
     PATCHABLE(GuildHallView::EventTypeUI, index, row);
-    constexpr int inView = 6;
+    constexpr int visibleRows = 6;
     const std::vector<GuildEvent>& events = GuildProxy::inst().GuildEvents;
     const GuildEvent& event = events.at(static_cast<size_t>(index));
     const int firstNew = static_cast<int>(
         std::ranges::count_if(events, [&](const GuildEvent& one) { return one.eventId <= m_lastSeen; }));
-    const int place = index - std::max(firstNew, static_cast<int>(events.size()) - inView);
+    const int order = index - std::max(firstNew, static_cast<int>(events.size()) - visibleRows);
     if (auto* chat = dynamic_cast<UI_chatitem*>(&row)) {
-        enterLine(*chat->m_hideAlpha, *chat->m_born, place);
+        showChatRow(*chat->m_hideAlpha, *chat->m_born, order);
         chatRender(event, *chat);
     } else if (auto* news = dynamic_cast<UI_eventItem*>(&row)) {
-        enterLine(*news->m_hideplpha, *news->m_born, place);
+        showChatRow(*news->m_hideplpha, *news->m_born, order);
         EventRender(event, *news);
     }
 }
 
-// The sentence of each kind stands on a page of its own.
-static int pageOf(EGuildEventType type) {
+// Returns the page of the row's layout that has the text for this event.
+static int eventTextPage(EGuildEventType type) {
     switch (type) {
         case EGuildEventType::Enter:
             return 0;
@@ -170,12 +171,12 @@ static int pageOf(EGuildEventType type) {
         case EGuildEventType::Chat:
             break;
     }
-    return 4;  // an empty one
+    return 4;  // an empty page
 }
 
 void GuildHallView::EventRender(const GuildEvent& event, UI_eventItem& row) {
     PATCHABLE(GuildHallView::EventRender, event, row);
-    row.m_typeCon->setSelectedIndex(pageOf(event.eventType));
+    row.m_typeCon->setSelectedIndex(eventTextPage(event.eventType));
     row.m_allowTxt->setText(event.nickName);
     row.m_expeditionText->setVar("name1", event.nickName)
         ->setVar("name2", event.eventCont)
@@ -220,16 +221,16 @@ void GuildHallView::chatRender(const GuildEvent& event, UI_chatitem& row) {
     });
 }
 
-// ---- Talking
+// ---- Sending a message
 
 void GuildHallView::SendChat() {
     PATCHABLE(GuildHallView::SendChat);
     ui::InputField* field = mContentPane()->m_chat_input;
-    GuildParts::MaskWords(field);
-    const auto isOnItsWay = [] { return NetManager::inst().isQueued(CG_Guild_Chat_Rqst::wCmd); };
-    if (field->text().empty() || !isShowing() || isOnItsWay()) return;
+    GuildWindowHelpers::MaskWords(field);
+    const auto isSending = [] { return NetManager::inst().isQueued(CG_Guild_Chat_Rqst::wCmd); };
+    if (field->text().empty() || !isShowing() || isSending()) return;
     GuildProxy::inst().ChatRqst(field->text());
-    if (isOnItsWay()) m_said = field->text();
+    if (isSending()) m_said = field->text();
 }
 
 void GuildHallView::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
@@ -237,25 +238,25 @@ void GuildHallView::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
     if (reply.errorCode == 0) ClearChat();
 }
 
-// What he has written since then stays.
+// Empties the input field, unless the player has changed the text since sending it.
 void GuildHallView::ClearChat() {
     PATCHABLE(GuildHallView::ClearChat);
     ui::InputField* field = mContentPane()->m_chat_input;
     if (field->text() == std::exchange(m_said, "")) field->setText("");
 }
 
-// His own line may come back though its answer was lost.
+// The list may bring the player's own message although the reply to it was lost. It was sent, so empty the field.
 void GuildHallView::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {
     PATCHABLE(GuildHallView::EventListDataRspd, reply);
     if (reply.errorCode != 0) return;
-    const auto isHis = [&](const GuildEvent& event) {
+    const auto isSentMessage = [&](const GuildEvent& event) {
         return event.userId == AccountProx::inst().getUId() && event.eventCont == m_said;
     };
-    if (!m_said.empty() && std::ranges::any_of(reply.eventList, isHis)) ClearChat();
+    if (!m_said.empty() && std::ranges::any_of(reply.eventList, isSentMessage)) ClearChat();
     ShowWall();
 }
 
-// ---- Coming and going
+// ---- Changing the tab
 
 void GuildHallView::CrossMovie(MovieType type) {
     PATCHABLE(GuildHallView::CrossMovie, type);

@@ -9,10 +9,10 @@
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/guild/guild_member_info_view.h"
-#include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/guild/guild_view.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
@@ -23,10 +23,10 @@ using Guild::UI_GuildInfoUI;
 
 REGISTER_WINDOW(GuildInfoView, Layer::Result);
 
-static constexpr Parameter placesInIt{40002};
-static const TextId handOverFirst = 60019, closeGuild = 60021, leaveIt = 60023, lastOneHere = 60025,
-                    theyThinkAboutIt = 60036, leaveTitle = 60044;
-enum Way { Nowhere, In, Out };  // pages of JoinOrExit
+static constexpr Parameter memberLimit{40002};
+static const TextId handOverFirst = 60019, closeTitle = 60021, leaveQuestion = 60023, closeQuestion = 60025,
+                    requestPending = 60036, leaveTitle = 60044;
+enum ButtonPage { NoButton, JoinButton, ExitButton };  // pages of JoinOrExit
 
 void GuildInfoView::OnInit() {
     PATCHABLE(GuildInfoView::OnInit);
@@ -55,7 +55,8 @@ void GuildInfoView::OnShown() {
     SetGuildInfo();
 }
 
-// With the card of a member that lies over it. And another guild was only looked at.
+// Also closes the details of a member, which lie above this window. If another guild was shown, loads the player's own
+// one again.
 void GuildInfoView::OnHide() {
     PATCHABLE(GuildInfoView::OnHide);
     if (!GuildSys::inst().isExternalOpenMemeberInfoView) uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
@@ -72,14 +73,15 @@ void GuildInfoView::SetGuildInfo() {
     int cups = 0;
     for (const GuildMember& member : m_MemberList) cups += member.cup;
     view.m_guildname->setText(guild.guildName);
-    GuildParts::ShowBadge(view.m_badge_icon, guild.guildBadge);
+    GuildWindowHelpers::ShowBadge(view.m_badge_icon, guild.guildBadge);
     view.m_total_jb->setText(Helper::GetMoneyStr(cups));
     view.m_desc->setText(guild.guildDesc);
     view.m_guildid->setText(guild.guildId);
     view.m_jointype->setText(GuildSys::inst().JoinTypeToString(guild.enterSetting));
     view.m_donation->setText(Helper::GetMoneyStr(guild.donateCount));
     view.m_jb_numj->setText(Helper::GetMoneyStr(guild.enterCup));
-    view.m_membernum->setVar("count", engine::format("{0}/{1}", m_MemberList.size(), valueOf(placesInIt)))->applyVars();
+    view.m_membernum->setVar("count", engine::format("{0}/{1}", m_MemberList.size(), valueOf(memberLimit)))
+        ->applyVars();
     view.m_memberlist->show(m_MemberList.size(), this, &GuildInfoView::memberRender,
                             [this](int index) { OpenMember(index); });
     ShowWays();
@@ -91,14 +93,16 @@ void GuildInfoView::ShowWays() {
     const std::string& own = gameDataPorx::inst()._data.guildId;
     const std::string& shown = GuildProxy::inst().GuildInfo.guildId;
     const bool isOutside = GuildSys::inst().isExternalOpenGuildInfoView, isOwn = !own.empty() && shown == own;
-    view.m_JoinOrExit->setSelectedIndex(own.empty() && !shown.empty() ? In : isOwn && !isOutside ? Out : Nowhere);
-    const bool hasRung = GuildProxy::inst().RungAt.contains(shown);  // he may ring once more
-    view.m_joinBtn->setGreyed(hasRung);
-    view.m_joinBtn->setTitle(hasRung ? std::string(theyThinkAboutIt) : m_joinText);
-    view.m_ExitBtn->setTitle(m_MemberList.size() == 1 ? std::string(closeGuild) : m_exitText);
-    const bool maySet = isOwn && !isOutside && GuildProxy::inst().OwnJob() >= EGuildJob::VicePresident;
-    view.m_settingBtn->setVisible(maySet);
-    view.m_settingtxt->setVisible(maySet);
+    view.m_JoinOrExit->setSelectedIndex(own.empty() && !shown.empty() ? JoinButton
+                                        : isOwn && !isOutside         ? ExitButton
+                                                                      : NoButton);
+    const bool hasApplied = GuildProxy::inst().RungAt.contains(shown);  // the player can still ask again
+    view.m_joinBtn->setGreyed(hasApplied);
+    view.m_joinBtn->setTitle(hasApplied ? std::string(requestPending) : m_joinText);
+    view.m_ExitBtn->setTitle(m_MemberList.size() == 1 ? std::string(closeTitle) : m_exitText);
+    const bool canEdit = isOwn && !isOutside && GuildProxy::inst().OwnJob() >= EGuildJob::VicePresident;
+    view.m_settingBtn->setVisible(canEdit);
+    view.m_settingtxt->setVisible(canEdit);
 }
 
 void GuildInfoView::memberRender(int index, Guild::UI_memberItem& row) {
@@ -135,8 +139,8 @@ void GuildInfoView::LevelGuild() {
     if (!isLast && GuildProxy::inst().OwnJob() == EGuildJob::President)
         return FloatTipsController::inst().ShowTips(handOverFirst);
     MsgBoxContent box;
-    box.title = isLast ? closeGuild : leaveTitle;
-    box.content = isLast ? lastOneHere : leaveIt;
+    box.title = isLast ? closeTitle : leaveTitle;
+    box.content = isLast ? closeQuestion : leaveQuestion;
     box.btnText = MsgBoxContent::ok;
     box.cancelBtnText = MsgBoxContent::cancel;
     box.okBtnClick = [isLast] {
@@ -151,8 +155,8 @@ void GuildInfoView::LevelGuild() {
 void GuildInfoView::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildInfoView::GuildDataRspd, reply);
     if (reply.errorCode != 0) return;
-    const bool wasHisOwn = !m_MemberList.empty() && GuildProxy::inst().GuildInfo.guildId.empty();
-    if (wasHisOwn) return Hide();
+    const bool hasLeft = !m_MemberList.empty() && GuildProxy::inst().GuildInfo.guildId.empty();
+    if (hasLeft) return Hide();
     SetGuildInfo();
 }
 

@@ -7,9 +7,9 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
-#include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 
@@ -17,8 +17,8 @@ using Guild::UI_Guild_MemberInfoUI;
 
 REGISTER_WINDOW(GuildMemberInfoView, Layer::Result);
 
-static const TextId removeHim = 60013, demoteHim = 60014, promoteHim = 60017, handOver = 60018, newLeader = 60020,
-                    newLeaderTitle = 60045, withoutGuild = 50007;
+static const TextId removeTitle = 60013, demoteTitle = 60014, promoteTitle = 60017, handOverTitle = 60018,
+                    newLeaderQuestion = 60020, newLeaderTitle = 60045, withoutGuild = 50007;
 
 void GuildMemberInfoView::OnInit() {
     PATCHABLE(GuildMemberInfoView::OnInit);
@@ -52,13 +52,13 @@ void GuildMemberInfoView::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& rep
     if (reply.errorCode == 0) SetInfo();
 }
 
-// The viewer may have another job now, or none.
+// The buttons depend on the player's own job in the guild, which may have changed.
 void GuildMemberInfoView::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildMemberInfoView::GuildDataRspd, reply);
     if (reply.errorCode == 0) SetInfo();
 }
 
-// What was asked for somebody else doesn't stand on his card, and no button acts on another one than it shows.
+// Ignores data of another player, which may arrive for an earlier request. The buttons would act on the wrong player.
 void GuildMemberInfoView::SetInfo() {
     PATCHABLE(GuildMemberInfoView::SetInfo);
     const ::GuildMemberInfo& player = GuildProxy::inst().CurMemberInfo;
@@ -80,22 +80,23 @@ void GuildMemberInfoView::ShowPlayer(const GuildMemberInfo& player) {
     view.m_guildName->setText(hasGuild || player.userId.empty() ? player.guildName : std::string(withoutGuild));
     view.m_guildjob->setText(hasGuild ? GuildSys::inst().GetMemberJob(player.memberJob) : "");
     view.m_guild_jb->setVar("count", Helper::GetMoneyStr(player.guildCup))->applyVars();
-    GuildParts::ShowBadge(view.m_guildIconhead, player.guildBadge);
-    for (ui::Widget* ofGuilds : std::initializer_list<ui::Widget*>{view.m_n59, view.m_guild_jb, view.m_sdf})
-        ofGuilds->setVisible(hasGuild);
+    GuildWindowHelpers::ShowBadge(view.m_guildIconhead, player.guildBadge);
+    for (ui::Widget* guildWidget : std::initializer_list<ui::Widget*>{view.m_n59, view.m_guild_jb, view.m_sdf})
+        guildWidget->setVisible(hasGuild);
     view.m_herolist->show(player.heroList.size(), this, &GuildMemberInfoView::HeroRender);
-    view.m_combat_num->setVar("combat", Helper::GetMoneyStr(GuildParts::CombatOf(player.heroList)))->applyVars();
+    view.m_combat_num->setVar("combat", Helper::GetMoneyStr(GuildWindowHelpers::CombatOf(player.heroList)))
+        ->applyVars();
     ButtonControl(player);
 }
 
 void GuildMemberInfoView::ShowLastSeen(int onlineTime) {
     PATCHABLE(GuildMemberInfoView::ShowLastSeen, onlineTime);
     static const TextId online = 60024, daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003;
-    constexpr int longest = 7;
+    constexpr int maxDays = 7;
     const int minutes = static_cast<int>(TimeUtils::ServerTime() - onlineTime) / 60;
     const int hours = minutes / 60, days = hours / 24;
     const std::string text = onlineTime == 0 ? std::string(online)
-                             : days > 0      ? daysAgo(std::min(days, longest))
+                             : days > 0      ? daysAgo(std::min(days, maxDays))
                              : hours > 0     ? hoursAgo(hours)
                                              : minutesAgo(std::max(minutes, 1));
     mContentPane()->m_n85->setText(text);
@@ -104,11 +105,11 @@ void GuildMemberInfoView::ShowLastSeen(int onlineTime) {
 void GuildMemberInfoView::HeroRender(int index, Guild::UI_heroitem& card) {
     PATCHABLE(GuildMemberInfoView::HeroRender, index, card);
     const std::vector<OneHero>& heroes = GuildProxy::inst().CurMemberInfo.heroList;
-    GuildParts::ShowHero(card, heroes.at(static_cast<size_t>(index)), index);
+    GuildWindowHelpers::ShowHero(card, heroes.at(static_cast<size_t>(index)), index);
     card.m_number1->setVisible(false);
 }
 
-// ---- What one officer may do with another one
+// ---- Buttons for officers
 
 void GuildMemberInfoView::HideButtons() {
     PATCHABLE(GuildMemberInfoView::HideButtons);
@@ -124,19 +125,19 @@ void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
     HideButtons();
     if (player.guildId.empty() || player.guildId != GuildProxy::inst().mData.guildId) return;
     view.m_impeachmentCon.show(player.canImpeach == 1);
-    const EGuildJob own = GuildProxy::inst().OwnJob(), his = player.memberJob;
-    if (own <= his) return;
-    const auto setJob = [id = player.userId, his](int by) {
-        GuildProxy::inst().ChangeJobRqst(id, static_cast<EGuildJob>(static_cast<int>(his) + by));
+    const EGuildJob own = GuildProxy::inst().OwnJob(), memberJob = player.memberJob;
+    if (own <= memberJob) return;
+    const auto setJob = [id = player.userId, memberJob](int by) {
+        GuildProxy::inst().ChangeJobRqst(id, static_cast<EGuildJob>(static_cast<int>(memberJob) + by));
     };
-    const bool isHandover = his == EGuildJob::VicePresident;
-    const bool mayPromote = isHandover || static_cast<int>(own) - static_cast<int>(his) >= 2;
-    view.m_ascensionBtn->setVisible(mayPromote);
-    view.m_ascensionBtn->setTitle(isHandover ? handOver : promoteHim);
+    const bool isHandover = memberJob == EGuildJob::VicePresident;
+    const bool canPromote = isHandover || static_cast<int>(own) - static_cast<int>(memberJob) >= 2;
+    view.m_ascensionBtn->setVisible(canPromote);
+    view.m_ascensionBtn->setTitle(isHandover ? handOverTitle : promoteTitle);
     view.m_ascensionBtn->onClick.set([=] { setJob(1); });
-    const bool isMember = his == EGuildJob::Common;
+    const bool isMember = memberJob == EGuildJob::Common;
     view.m_kickoutBtn->setVisible(isMember || own >= EGuildJob::VicePresident);
-    view.m_kickoutBtn->setTitle(isMember ? removeHim : demoteHim);
+    view.m_kickoutBtn->setTitle(isMember ? removeTitle : demoteTitle);
     view.m_kickoutBtn->onClick.set([=, id = player.userId] {
         if (!isMember) return setJob(-1);
         GuildProxy::inst().KickRqst(id);
@@ -147,7 +148,7 @@ void GuildMemberInfoView::Impeach() {
     PATCHABLE(GuildMemberInfoView::Impeach);
     MsgBoxContent box;
     box.title = newLeaderTitle;
-    box.content = newLeader;
+    box.content = newLeaderQuestion;
     box.btnText = MsgBoxContent::ok;
     box.cancelBtnText = MsgBoxContent::cancel;
     box.okBtnClick = [] { GuildProxy::inst().ImpeachRqst(); };

@@ -64,10 +64,11 @@ void GuildProxy::Forget() {
     m_tellsOfTeamFight = false;
 }
 
-// Another guild has another wall, other gifts and another battle. What he has looked up stays.
+// Sets the player's guild. If it is another one than before, deletes all data of the old one, but not what the player
+// has looked up.
 void GuildProxy::SetGuild(const GuildData& guild) {
     PATCHABLE(GuildProxy::SetGuild, guild);
-    const bool looksAtOwn = GuildInfo.guildId.empty() || GuildInfo.guildId == mData.guildId;
+    const bool showsOwnGuild = GuildInfo.guildId.empty() || GuildInfo.guildId == mData.guildId;
     if (guild.guildId != mData.guildId) {
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 0);
         std::tuple kept(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember,
@@ -77,7 +78,7 @@ void GuildProxy::SetGuild(const GuildData& guild) {
             std::move(kept);
     }
     mData = guild;
-    if (looksAtOwn && m_wantedGuild == 0) GuildInfo = guild;
+    if (showsOwnGuild && m_wantedGuild == 0) GuildInfo = guild;
     gameDataPorx::inst()._data.guildId = guild.guildId;
 }
 
@@ -99,7 +100,8 @@ void GuildProxy::SearchRqst(const std::string& str, int nocheck) {
     CG_Guild_List_Rqst{.guildId = str, .noCheck = gameDataPorx::inst()._data.guildId.empty() ? nocheck : 1}.Send(0);
 }
 
-// Of several in a row the last one counts: it is asked for once the first answer is there.
+// While a request is queued, the queue drops further ones. GuildInfoRspd() therefore asks again if the player wants to
+// see another guild by then.
 void GuildProxy::GuildInfoRqst(int id) {
     PATCHABLE(GuildProxy::GuildInfoRqst, id);
     m_wantedGuild = id;
@@ -195,7 +197,7 @@ void GuildProxy::RecGuildEventsRqst() {
 
 // ---- Replies
 
-// The player has joined a guild or left it, or something in it has changed.
+// The player has joined or left a guild, or something in it has changed.
 void GuildProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(GuildProxy::UserDataChangeRspd, reply);
     if (reply.errorCode == 0 && reply.dataType == EUserDataChangeType::Guild) GetGuildRqst();
@@ -204,7 +206,7 @@ void GuildProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
 void GuildProxy::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildDataRspd, reply);
     if (reply.errorCode != 0) return;
-    RungAt.clear();  // whoever lives nowhere only hears of it when somebody has answered him
+    RungAt.clear();  // players without a guild receive this when an officer has answered them
     SetGuild(reply.guildData);
     m_guildTeamBattleOpening = reply.guildTeamBattleOpening;
     m_guildTeamBattleUnlock = reply.guildTeamBattleUnlock;
@@ -224,7 +226,7 @@ void GuildProxy::SearchDataRspd(const GC_Guild_List_Rspd& reply) {
     mRecruitData = reply.recruitList;
 }
 
-// An officer has to let him in where there is no id: what he belongs to stays as it was.
+// Without a guildId in the reply, an officer must accept the player first. Their current guild stays as it is.
 void GuildProxy::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildProxy::EnterDataRspd, reply);
     if (reply.errorCode != 0) return;
@@ -248,17 +250,17 @@ void GuildProxy::DisbandDataRspd(const GC_Guild_Disband_Rspd& reply) {
 
 void GuildProxy::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {
     PATCHABLE(GuildProxy::EventListDataRspd, reply);
-    constexpr size_t most = 20;
+    constexpr size_t maxEvents = 20;
     if (reply.errorCode != 0 || mData.guildId.empty()) return;
-    const int known = GuildEvents.empty() ? 0 : GuildEvents.back().eventId;
+    const int newestId = GuildEvents.empty() ? 0 : GuildEvents.back().eventId;
     bool hasChanged = false;
     for (const GuildEvent& event : reply.eventList) {
-        if (event.eventId <= known) continue;
+        if (event.eventId <= newestId) continue;
         GuildEvents.push_back(event);
         hasChanged |= event.eventType != EGuildEventType::Chat;
     }
-    if (known != 0 && hasChanged) GetGuildRqst();  // others live there now, or have other jobs
-    if (GuildEvents.size() > most) GuildEvents.erase(GuildEvents.begin(), GuildEvents.end() - most);
+    if (newestId != 0 && hasChanged) GetGuildRqst();  // members may have joined, left or changed their jobs
+    if (GuildEvents.size() > maxEvents) GuildEvents.erase(GuildEvents.begin(), GuildEvents.end() - maxEvents);
 }
 
 void GuildProxy::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
@@ -278,7 +280,7 @@ void GuildProxy::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
 void GuildProxy::AuditRspd(const GC_Guild_Audit_Rspd& reply) {
     PATCHABLE(GuildProxy::AuditRspd, reply);
     if (reply.errorCode != 0 && reply.applyList.empty()) return;
-    // Everybody keeps his place: the next tap would answer somebody else.
+    // Keep the order of the list, so that the next tap doesn't answer another player's request.
     const std::vector<GuildApply> shown = std::exchange(ApplyList, reply.applyList);
     std::ranges::stable_sort(ApplyList, {}, [&](const GuildApply& one) {
         return std::ranges::find(shown, one.applyId, &GuildApply::applyId) - shown.begin();
@@ -292,7 +294,7 @@ void GuildProxy::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {
 
 void GuildProxy::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildMemberInfoRspd, reply);
-    // The answer doesn't say whom it is about.
+    // The reply doesn't say which player it is about. If the player has tapped another one since, ask again.
     if (m_wantedMember != m_askedMember) return GuildMemberInfo(m_wantedMember);
     if (reply.errorCode != 0) return;
     CurMemberInfo = {m_askedMember,    reply.nickName, reply.head,      reply.headFrame,  reply.cup,

@@ -7,8 +7,8 @@
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
-#include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(GuildReviewView, Layer::Result);
@@ -34,7 +34,7 @@ void GuildReviewView::AddListeners() {
 
 void GuildReviewView::OnShown() {
     PATCHABLE(GuildReviewView::OnShown);
-    GuildParts::ShowBadge(mContentPane()->m_badge, GuildProxy::inst().mData.guildBadge);
+    GuildWindowHelpers::ShowBadge(mContentPane()->m_badge, GuildProxy::inst().mData.guildBadge);
     UpdateTime();
     RefreshUI();
     SwitchViewType(0);
@@ -51,11 +51,11 @@ void GuildReviewView::RefreshUI() {
     mContentPane()->m_up_List->show(GuildProxy::inst().ApplyList.size(), this, &GuildReviewView::AuditListRender);
 }
 
-// ---- Outside
+// ---- Finding members
 
 void GuildReviewView::RecruitInputOnChanged() {
     PATCHABLE(GuildReviewView::RecruitInputOnChanged);
-    GuildParts::MaskWords(mContentPane()->m_recruitInput);
+    GuildWindowHelpers::MaskWords(mContentPane()->m_recruitInput);
 }
 
 void GuildReviewView::Publish() {
@@ -71,21 +71,21 @@ void GuildReviewView::UpdateTime() {
     mContentPane()->m_n47->setVar("time", TimeUtils::SecondsToTimeString(rest, "{0:00}:{1:00}:{2:00}"))->applyVars();
 }
 
-// ---- At the bell
+// ---- Requests to join
 
 void GuildReviewView::AuditListRender(int index, Guild::UI_joinRqstItem& row) {
     PATCHABLE(GuildReviewView::AuditListRender, index, row);
-    const GuildApply& who = GuildProxy::inst().ApplyList.at(static_cast<size_t>(index));
-    row.m_playerName->setText(who.nickName);
-    UIHepler::SetGTextFlash(row.m_playerName, who.activePassport == 1);
-    row.m_jb_num->setText(Helper::GetMoneyStr(who.cup));
-    row.m_item_time->setText(ChangeTimeTo(static_cast<int>(TimeUtils::ServerTime() - who.applyTime)));
-    UIHepler::SetAvatarAndFrame(row.m_memberIcon, who.head, who.headFrame);
-    row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(who.rank));
-    row.m_typeCon.show(who.isHandled == 1);
-    row.m_agreed.show(who.isAgree == 1);
-    row.m_allowTxt->setVar("person", who.nickName)->applyVars();
-    const auto answer = [id = who.applyId, userId = who.userId](int agree) {
+    const GuildApply& applicant = GuildProxy::inst().ApplyList.at(static_cast<size_t>(index));
+    row.m_playerName->setText(applicant.nickName);
+    UIHepler::SetGTextFlash(row.m_playerName, applicant.activePassport == 1);
+    row.m_jb_num->setText(Helper::GetMoneyStr(applicant.cup));
+    row.m_item_time->setText(ChangeTimeTo(static_cast<int>(TimeUtils::ServerTime() - applicant.applyTime)));
+    UIHepler::SetAvatarAndFrame(row.m_memberIcon, applicant.head, applicant.headFrame);
+    row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(applicant.rank));
+    row.m_typeCon.show(applicant.isHandled == 1);
+    row.m_agreed.show(applicant.isAgree == 1);
+    row.m_allowTxt->setVar("person", applicant.nickName)->applyVars();
+    const auto answer = [id = applicant.applyId, userId = applicant.userId](int agree) {
         GuildProxy::inst().AuditListRqst(id, userId, agree);
     };
     row.m_noBtn->onClick.set([=] { answer(0); });
@@ -111,7 +111,7 @@ void GuildReviewView::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {
     PATCHABLE(GuildReviewView::ApplyListRspd, reply);
     if (reply.errorCode != 0) return;
     RefreshUI();
-    // Who waits is more urgent than what hangs outside.
+    // Open the tab with requests to join if any are unanswered.
     const bool isWaiting = std::ranges::count(reply.applyList, 0, &GuildApply::isHandled) > 0;
     if (std::exchange(m_isNew, false) && isWaiting) SwitchViewType(1);
 }

@@ -10,7 +10,7 @@
 
 REGISTER_WINDOW(GuildSettingView, Layer::Result);
 
-static const TextId friendlierRules = 93001;
+static const TextId forbiddenWordInRules = 93001;
 
 void GuildSettingView::OnInit() {
     PATCHABLE(GuildSettingView::OnInit);
@@ -40,17 +40,17 @@ void GuildSettingView::OnHide() {
 
 void GuildSettingView::SetNewBadge() {
     PATCHABLE(GuildSettingView::SetNewBadge);
-    GuildParts::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);
+    GuildWindowHelpers::ShowBadge(mContentPane()->m_badgeicon, GuildSys::inst().SelectBadge);
 }
 
 void GuildSettingView::DescInputOnChanged() {
     PATCHABLE(GuildSettingView::DescInputOnChanged);
-    GuildParts::MaskWords(mContentPane()->m_desc_input);
+    GuildWindowHelpers::MaskWords(mContentPane()->m_desc_input);
 }
 
 void GuildSettingView::Save() {
     PATCHABLE(GuildSettingView::Save);
     const std::string about = mContentPane()->m_desc_input->text();
-    if (!GuildParts::isFriendly(about)) return FloatTipsController::inst().ShowTips(friendlierRules);
+    if (!GuildWindowHelpers::isFriendly(about)) return FloatTipsController::inst().ShowTips(forbiddenWordInRules);
     GuildProxy::inst().SettingRqst(GuildSys::inst().SelectBadge, about, m_rules.type(), m_rules.cups());
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "client/guild/guild_parts.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/Guild/UI_Guild_SettingUI.h"
 
-// The rules of the player's guild, for its leader and his deputies.
+// Settings of the player's guild, for its leader and the deputies.
 class GuildSettingView : public UIWindowBase<Guild::UI_Guild_SettingUI> {
   public:
     void SetNewBadge();

@@ -16,7 +16,7 @@
 
 REGISTER_WINDOW(GuildShopView, Layer::Level);
 
-static const std::vector<GuildShopItem>& goodsOf(E_GuildShopType shop) {
+static const std::vector<GuildShopItem>& itemsOfShop(E_GuildShopType shop) {
     const GuildProxy& model = GuildProxy::inst();
     return shop == E_GuildShopType::Mystery ? model.mysteryShopList : model.guildShopList;
 }
@@ -34,7 +34,7 @@ void GuildShopView::AddListeners() {
     m_listening.to(gameDataPorx::inst().changed, this, &GuildShopView::RefreshView);
 }
 
-// With what was about to be bought here.
+// Also closes the windows for an item that the player was about to buy.
 void GuildShopView::OnHide() {
     PATCHABLE(GuildShopView::OnHide);
     uiWindowManager::inst().HideWindow<BuyItemSureView>();
@@ -79,7 +79,7 @@ void GuildShopView::SetRuneData() {
 
 void GuildShopView::SetShopInfo() {
     PATCHABLE(GuildShopView::SetShopInfo);
-    mContentPane()->m_shopItemContent->m_list->show(goodsOf(Type()).size(), this, &GuildShopView::ShopItemRenderer,
+    mContentPane()->m_shopItemContent->m_list->show(itemsOfShop(Type()).size(), this, &GuildShopView::ShopItemRenderer,
                                                     [this](int index) { OnItemClick(index); });
     UpdateBgHight();
 }
@@ -104,7 +104,7 @@ static bool isOnSale(const GuildShopItem& item) {
 
 void GuildShopView::ShopItemRenderer(int index, Guild::UI_guildShopItem& row) {
     PATCHABLE(GuildShopView::ShopItemRenderer, index, row);
-    const GuildShopItem& item = goodsOf(Type()).at(static_cast<size_t>(index));
+    const GuildShopItem& item = itemsOfShop(Type()).at(static_cast<size_t>(index));
     row.m_bgColorCtrl->setSelectedIndex(item.frame);
     row.m_stateCtrl.show(isOnSale(item));
     row.m_purchaseLimitaCtrl->setSelectedIndex(item.buyType);
@@ -119,7 +119,7 @@ void GuildShopView::ShopItemRenderer(int index, Guild::UI_guildShopItem& row) {
 
 void GuildShopView::OnItemClick(int index) {
     PATCHABLE(GuildShopView::OnItemClick, index);
-    const GuildShopItem item = goodsOf(Type()).at(static_cast<size_t>(index));
+    const GuildShopItem item = itemsOfShop(Type()).at(static_cast<size_t>(index));
     if (!isOnSale(item)) return;
     const auto buy = [type = Type(), id = item.id] { GuildProxy::inst().GuildShopBuyRqst(type, id); };
     PayWithItem(item.currencyType, item.currencyValue, [=] {

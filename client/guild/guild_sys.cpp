@@ -34,8 +34,8 @@
 #include "common/messages/player.h"
 #include "engine/toolkit/root.h"
 
-static constexpr Parameter rankForGuilds{40004}, invitesFrom{12001};
-static const TextId done = 60015, welcomeIn = 60022, requestSent = 91001, hadToLeave = 91008;
+static constexpr Parameter rankForGuilds{40004}, inviteFromCups{12001};
+static const TextId doneTip = 60015, welcomeTip = 60022, requestSent = 91001, removedFromGuild = 91008;
 
 static const bool guildIsOnTab =
     LobbyPage::Register(E_MainViewRelevanceView::UNION, [] { return GuildSys::inst().TabWindow(); });
@@ -78,9 +78,9 @@ std::string GuildSys::TabWindow() const {
     return player.rank < valueOf(rankForGuilds) ? "GuildLockView" : "GuildView";
 }
 
-void GuildSys::ShowPage(bool looksOn) {
-    PATCHABLE(GuildSys::ShowPage, looksOn);
-    m_looksOn = looksOn;
+void GuildSys::ShowPage(bool showsAllGuilds) {
+    PATCHABLE(GuildSys::ShowPage, showsAllGuilds);
+    m_looksOn = showsAllGuilds;
     MainView::Open(E_MainViewRelevanceView::UNION);
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->RefreshPage();
 }
@@ -95,7 +95,7 @@ void GuildSys::ShowGuildList() {
     ShowPage(true);
 }
 
-// The lobby shows his guild in several places.
+// Refreshes everything in the lobby that shows the player's guild.
 void GuildSys::GuildChanged() {
     PATCHABLE(GuildSys::GuildChanged);
     gameDataPorx::inst().changed.raise();
@@ -214,7 +214,7 @@ std::string GuildSys::JoinTypeToString(EGuildEnter type) {
 bool GuildSys::CheckAutoPopInviteGuildView() {
     PATCHABLE(GuildSys::CheckAutoPopInviteGuildView);
     const gameData& player = gameDataPorx::inst()._data;
-    return player.cup >= valueOf(invitesFrom) && !m_IsShowInvite && player.rank >= valueOf(rankForGuilds) &&
+    return player.cup >= valueOf(inviteFromCups) && !m_IsShowInvite && player.rank >= valueOf(rankForGuilds) &&
            !InviteJoinGuildView::isUnwanted.get() && player.guildId.empty();
 }
 
@@ -225,7 +225,7 @@ bool GuildSys::OpenInviteGuildView() {
     return !m_IsShowInvite && uiWindowManager::inst().ShowWindow<InviteJoinGuildView>();
 }
 
-// ---- Replies, which the model has heard already
+// ---- Replies
 
 void GuildSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
     PATCHABLE(GuildSys::UserDataRspd, reply);
@@ -233,7 +233,7 @@ void GuildSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
 }
 
 template <class... Windows>
-static void closeAll() {
+static void closeWindows() {
     (uiWindowManager::inst().HideWindow<Windows>(), ...);
 }
 
@@ -242,17 +242,17 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     if (reply.errorCode != 0) return;
     const bool hasLeft = reply.guildData.guildId.empty();
     if (!hasLeft) GuildProxy::inst().BaseEvent();
-    // In a fight he has other worries, and there is a letter, too.
+    // Don't disturb a fight with this. The player receives a mail about it, too.
     if (hasLeft && reply.guildData.kickFlag != 0 && !GamePlayController::isInBattle)
-        FloatTipsController::inst().ShowTips(hadToLeave);
+        FloatTipsController::inst().ShowTips(removedFromGuild);
     if (hasLeft)
-        closeAll<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView, GuildGoldLevelUpView,
-                 GuildGoldView, GuildTeamBattleView, GuildTeamFinalView, GuildTeamRankView, GuildTeamRewardView,
-                 GuildTeamTipView, GuildTeamWorkView>();
-    // Others may have given him another job.
+        closeWindows<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView, GuildGoldLevelUpView,
+                     GuildGoldView, GuildTeamBattleView, GuildTeamFinalView, GuildTeamRankView, GuildTeamRewardView,
+                     GuildTeamTipView, GuildTeamWorkView>();
+    // Close the windows that the player's job in the guild doesn't allow. The job may have changed.
     const EGuildJob job = GuildProxy::inst().OwnJob();
-    if (job < EGuildJob::VicePresident) closeAll<GuildSettingView>();
-    if (job < EGuildJob::Senior) closeAll<GuildReviewView>();
+    if (job < EGuildJob::VicePresident) closeWindows<GuildSettingView>();
+    if (job < EGuildJob::Senior) closeWindows<GuildReviewView>();
     GuildChanged();
 }
 
@@ -271,8 +271,8 @@ void GuildSys::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     if (reply.guildId.empty()) return FloatTipsController::inst().ShowTips(requestSent);
     uiWindowManager::inst().HideWindow<GuildInfoView>();
     GuildChanged();
-    // From a ranking or a friend he goes on where he was.
-    if (!uiWindowManager::inst().IsAlreadyShowed<GuildHallView>()) FloatTipsController::inst().ShowTips(welcomeIn);
+    // If the player joined from a ranking or from a friend's profile, no window shows it. So confirm it by a tip.
+    if (!uiWindowManager::inst().IsAlreadyShowed<GuildHallView>()) FloatTipsController::inst().ShowTips(welcomeTip);
 }
 
 void GuildSys::LeaveDataRspd(const GC_Guild_Leave_Rspd& reply) {
@@ -308,13 +308,13 @@ void GuildSys::ImpeachDataRspd(const GC_Guild_Impeach_Rspd& reply) {
     ChangeJobSuc(reply, false);
 }
 
-// Refused, the card that he looks at may be old as well.
-void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool tells) {
-    PATCHABLE(GuildSys::ChangeJobSuc, reply, tells);
+// Closes the details of the member and reloads the guild. After a refusal too, because the details may be out of date.
+void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
+    PATCHABLE(GuildSys::ChangeJobSuc, reply, showsTip);
     if (reply.errorCode != 0)
         FloatTipsController::inst().ShowRefusal(reply.message);
-    else if (tells)
-        FloatTipsController::inst().ShowTips(done);
+    else if (showsTip)
+        FloatTipsController::inst().ShowTips(doneTip);
     uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
     GuildProxy::inst().GetGuildRqst();
 }

@@ -8,52 +8,52 @@
 
 struct GC_User_Data_Rspd;
 
-// Spots on the map of the team battle, by the colour of their heroes; the last two are the final one's.
+// Camps on the map of the team battle, by the colour of their heroes. The last two mean the castle.
 enum class GuildSpotType { SpotGreen, SpotRed, SpotBlue, SPotYellow, SPotWillOne, SPotWillTwo };
 
-// Opens and redraws the guild's windows. Its methods stand by topic, as GuildProxy's.
+// Controller of the guild's windows. Its methods are in guild_sys.cpp, guild_economy.cpp and team_battle.cpp.
 class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
   public:
     void OnEnter() override;
     void Forget() override;
 
-    // ---- Who belongs to it
-    std::string SelectBadge = "1001";  // chosen last
+    // ---- Membership and chat
+    std::string SelectBadge = "1001";  // the badge in the form to create or change a guild
     bool isExternalOpenGuildInfoView = false, isExternalOpenMemeberInfoView = false;
-    bool m_showSample = false;  // the next player's card pops up
+    bool m_showSample = false;  // the next player who is looked up appears on a small card
     void ShowGuildMainView();
     void OpenGuildInfo();
     void ShowGuildInfoViewByGuildId(int guildId, bool externalOpen);
-    // The caller asks for the player's data.
+    // Only opens the window. The caller also calls GuildProxy::GuildMemberInfo() for the data.
     void OpenMemeberInfo(const std::string& userId, bool externalOpen);
     void OpenSettingView();
     void OpenCreateGuildView();
-    // The card of the player who is looked up next pops up at this height.
+    // Makes the next player who is looked up appear on a small card at this height.
     void SetShowSample(float posy, bool isShow);
     std::string GetMemberJob(EGuildJob job);
     std::string JoinTypeToString(EGuildEnter type);
-    // The list of all guilds, for members too; these come back to their hall by ShowGuildMainView().
+    // Opens the list of all guilds. Members return from it to their guild's page by ShowGuildMainView().
     void ShowGuildList();
-    // Which window belongs on the guild's tab now.
+    // Returns the class of the window that the guild tab shows now.
     std::string TabWindow() const;
-    bool m_looksOn = false;  // a member looks at the list
+    bool m_looksOn = false;  // the player has a guild, and looks at the list of all guilds
     void RefreshHallView();
     void StopRefreshEventList();
-    // The news of the hall are asked for once more in a few seconds.
+    // Loads new chat messages and events in a few seconds.
     void StartDelayTime();
     engine::Routine RefreshFightData();
-    // Once in the lobby, for who could be in a guild and isn't.
+    // The invitation to join a guild, which opens by itself in the lobby.
     bool CheckAutoPopInviteGuildView();
     bool OpenInviteGuildView();
 
-    // ---- Gifts and shops
+    // ---- Donations and shops
     void RefreshDonateList();
     void RefreshDonateRqst();
     void ShowGuildShopView(E_GuildShopType type);
     void RefreshGuildShopView();
 
     // ---- The team battle
-    void GuildTeamFightResultView();  // back from a fight, above the guild's page
+    void GuildTeamFightResultView();  // opens the map after a fight
     void OpenGuildTeamView();
     void OpenTeamRewadView();
     void OpenTeamRankingView();
@@ -78,10 +78,10 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
     void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
     void GuildChanged();
-    void LevelGuildSuc();
-    void ChangeJobSuc(const HttpMsgRspdBase& reply, bool tells);
+    void LevelGuildSuc();  // the player has left the guild
+    void ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip);
     void PopUserSampleInfoView();
-    void ShowPage(bool looksOn);
+    void ShowPage(bool showsAllGuilds);
     float m_tempPosY = 0;
     bool m_IsShowInvite = false;
     engine::RoutineHandle m_RefreshDis;

@@ -26,17 +26,17 @@ REGISTER_WINDOW(GuildTeamBattleView, Layer::Level);
 REGISTER_WINDOW(GuildTeamChooseHeroView, Layer::Level);
 REGISTER_WINDOW(GuildTeamFinalView, Layer::Level);
 
-static const TextId heroIsOnTheRoad = 60033, heroNeedsARest = 60034, campIsTaken = 60035, oneOfEachColour = 60037,
-                    teamIsWeak = 60038, castleIsStormed = 60043;
+static const TextId heroIsOnExpedition = 60033, heroIsTired = 60034, campIsTaken = 60035, oneOfEachColour = 60037,
+                    teamIsWeak = 60038, castleAlreadyFought = 60043;
 static constexpr int colours = 4, castleSpot = 5;
 
-static void lookForSpotFight(int spot, const std::string& heroes) {
+static void startTeamFightSearch(int spot, const std::string& heroes) {
     PvpDataProxy::inst().m_matchType = EMatchType::GuildTeamBattle;
     BattleMainSys::inst().ShowMatchingView(false);
     PvpDataProxy::inst().MatchRegisterRqst(EMatchType::GuildTeamBattle, 0, spot, heroes);
 }
 
-// As if he were two levels further, or at his last one.
+// Returns the power of a hero who fights better at a camp, as if they had two more levels, or the highest one.
 static int powerWithBonus(int heroId) {
     constexpr int bonusLevels = 2;
     const auto item = ItemProxy::inst().itemDatas.find(heroId);
@@ -70,7 +70,7 @@ void GuildTeamBattleView::MapRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
     const GuildTeamBattleLevel* const camps[] = {&reply.level1, &reply.level2, &reply.level3, &reply.level4};
     const GuildTeamBattleLevel& camp = *camps[static_cast<int>(m_type)];
     if (reply.currentState != EGuildTeamBattleState::Fighting) return Hide();
-    // It can be fought for again once all are taken.
+    // Once all four camps are taken, players can fight for them again.
     const bool isTaken = camp.state == EGuildTeamBattleLevelState::Finished &&
                          reply.levelFinal.state == EGuildTeamBattleLevelState::Locked;
     if (!isTaken) return RefreshUI(m_type, camp);
@@ -85,7 +85,7 @@ void GuildTeamBattleView::OnShown() {
     GuildProxy::inst().GetGuild_TeamBattleHeroListRqst();
 }
 
-// The next camp begins without anybody.
+// Clears the selection, so that the next camp starts with an empty team.
 void GuildTeamBattleView::OnHide() {
     PATCHABLE(GuildTeamBattleView::OnHide);
     uiWindowManager::inst().HideWindow<GuildTeamChooseHeroView>();
@@ -154,7 +154,7 @@ void GuildTeamBattleView::SetHeroInfoView(UI_HeroCom& item, const HeroRef& heroD
     item.m_name->setText(heroData->name);
     item.m_level->setUrl(UIHepler::GetPowerIcon(heroData->combat));
     item.m_levelText->setText(std::to_string(heroData->combat));
-    if (!item.m_rareVfx->holds()) UIVfxDatas::Place(item.m_rareVfx, "ui_epicshine", {}, 60);
+    if (!item.m_rareVfx->hasSceneObject()) UIVfxDatas::Place(item.m_rareVfx, "ui_epicshine", {}, 60);
 }
 
 void GuildTeamBattleView::ShowPower() {
@@ -177,10 +177,10 @@ void GuildTeamBattleView::OnBattleClick() {
     if (allcombat < m_SpotData.combat) return FloatTipsController::inst().ShowTips(teamIsWeak);
     std::string heroes;
     for (const int id : m_HeroIDs) heroes += (heroes.empty() ? "" : "_") + std::to_string(id);
-    lookForSpotFight(static_cast<int>(m_type) + 1, heroes);
+    startTeamFightSearch(static_cast<int>(m_type) + 1, heroes);
 }
 
-// ---- Who goes there
+// ---- Choosing the team
 
 void GuildTeamChooseHeroView::OnInit() {
     PATCHABLE(GuildTeamChooseHeroView::OnInit);
@@ -234,8 +234,8 @@ HeroRef GuildTeamChooseHeroView::GetHeroInfoByListIndex(int index) const {
     return queue && place < queue->size() ? (*queue)[place] : nullptr;
 }
 
-// Null for who hasn't been heard of yet.
-static const GuildTeamBattleHero* fightsOf(int heroId) {
+// Returns the hero's record with the fights left, or null if the server hasn't sent it yet.
+static const GuildTeamBattleHero* findTeamBattleHero(int heroId) {
     const std::vector<GuildTeamBattleHero>& all = GuildProxy::inst().m_GuildTeamHeroList.heroList;
     const auto found = std::ranges::find(all, heroId, &GuildTeamBattleHero::heroId);
     return found == all.end() ? nullptr : &*found;
@@ -253,13 +253,13 @@ void GuildTeamChooseHeroView::HeroRender(int index, UI_teamHeroItem& cell) {
     cell.m_tcCon.show(hero->ID == m_SuperHeroID);
     cell.m_heroquality->setSelectedIndex(hero->quality - 1);
     cell.m_heroicon->setUrl(UIHepler::GetItemSmallIcon(hero->ID));
-    // What he brings here, so that the cards add up to the sum.
+    // Include the hero's bonus at this camp, so that the cards add up to the power of the team.
     const int power = hero->ID == m_SuperHeroID ? powerWithBonus(hero->ID) : hero->combat;
     cell.m_levelicon->setUrl(UIHepler::GetPowerIcon(power));
     cell.m_level->setText(std::to_string(power));
     cell.m_name->setText(hero->name);
 
-    const GuildTeamBattleHero* fights = fightsOf(hero->ID);
+    const GuildTeamBattleHero* fights = findTeamBattleHero(hero->ID);
     cell.m_number1->setVisible(fights != nullptr);
     cell.m_number1->setMax(fights ? fights->fightCountLimit : 1);
     cell.m_number1->setValue(fights ? fights->fightCount : 0);
@@ -270,12 +270,12 @@ void GuildTeamChooseHeroView::HeroRender(int index, UI_teamHeroItem& cell) {
     const bool isAway = hero->state == E_HeroState::ExpeditionDispatch;
     cell.m_rests.show(isAway ? Rests::away : isTired ? Rests::tired : Rests::no);
     if (isAway || isTired)
-        cell.onClick.set([isAway] { FloatTipsController::inst().ShowTips(isAway ? heroIsOnTheRoad : heroNeedsARest); });
+        cell.onClick.set([isAway] { FloatTipsController::inst().ShowTips(isAway ? heroIsOnExpedition : heroIsTired); });
     else
         cell.onClick.set([this, hero] { SelectHero(hero); });
 }
 
-// Once more, and he stays.
+// Adds a hero to the team, in place of the one of the same colour. Removes the hero if they were selected already.
 void GuildTeamChooseHeroView::SelectHero(const HeroRef& hero) {
     PATCHABLE(GuildTeamChooseHeroView::SelectHero, hero);
     const auto chosen = m_SelectHeros.find(hero->colour);
@@ -355,13 +355,13 @@ void GuildTeamFinalView::SetInfo() {
 void GuildTeamFinalView::HeroRender(int index, Guild::UI_heroitem& row) {
     PATCHABLE(GuildTeamFinalView::HeroRender, index, row);
     const OneHero& hero = GuildProxy::inst().m_GuildTeamBattleData.levelFinal.heroList.at(static_cast<size_t>(index));
-    const Heroconfig* known = HeroconfigManager::Instance().GetConfig(hero.heroId);
-    row.setVisible(known != nullptr);
-    if (!known) return;
+    const Heroconfig* config = HeroconfigManager::Instance().GetConfig(hero.heroId);
+    row.setVisible(config != nullptr);
+    if (!config) return;
     const int power = HeroconfigManager::Instance().GetHeroCombat(hero.heroId, hero.level);
     row.m_herotype->setSelectedIndex(index % colours);
-    row.m_heroquality->setSelectedIndex(known->quality - 1);
-    row.m_name->setText(UIHepler::GetString(known->name));
+    row.m_heroquality->setSelectedIndex(config->quality - 1);
+    row.m_name->setText(UIHepler::GetString(config->name));
     row.m_level->setText(std::to_string(power));
     row.m_levelicon->setUrl(UIHepler::GetPowerIcon(power));
     row.m_icon->setUrl(UIHepler::GetItemSmallIcon(hero.heroId));
@@ -376,6 +376,6 @@ void GuildTeamFinalView::ShowTipView() {
 void GuildTeamFinalView::OnBattleClick() {
     PATCHABLE(GuildTeamFinalView::OnBattleClick);
     if (GuildProxy::inst().m_GuildTeamBattleData.finalChallengeTicket < 1)
-        return FloatTipsController::inst().ShowTips(castleIsStormed);
-    lookForSpotFight(castleSpot, "");
+        return FloatTipsController::inst().ShowTips(castleAlreadyFought);
+    startTeamFightSearch(castleSpot, "");
 }

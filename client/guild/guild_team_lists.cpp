@@ -20,16 +20,16 @@ REGISTER_WINDOW(GuildTeamRankView, Layer::Level);
 REGISTER_WINDOW(GuildTeamRewardView, Layer::Level);
 
 static const TextId notJoined = 60031, membersLabel = 100714;
-static constexpr Parameter roomInGuild{40002};
+static constexpr Parameter maxGuildMembers{40002};
 
-static std::string membersOfMost(int members) {
-    return std::to_string(members) + "/" + std::to_string(valueOf(roomInGuild));
+static std::string memberCountText(int members) {
+    return std::to_string(members) + "/" + std::to_string(valueOf(maxGuildMembers));
 }
 
 // ---- Ranking
 
-// Far behind, only about.
-static std::string placeText(int place) {
+// Returns the position in a ranking. Beyond 50 it is only approximate.
+static std::string rankingPlaceText(int place) {
     if (place <= 50) return std::to_string(place);
     return place <= 99 ? "80+" : place <= 499 ? "200+" : "1000+";
 }
@@ -55,7 +55,7 @@ void GuildTeamRankView::OnShown() {
     SwitchViewType(EGuildTeamRankTyep::Guild);
 }
 
-// It comes a moment after the guilds.
+// The ranking of members arrives after that of the guilds. Show it if its tab is open.
 void GuildTeamRankView::PersonRankRspd(const GC_Guild_TeamBattlePersonRank_Rspd& reply) {
     PATCHABLE(GuildTeamRankView::PersonRankRspd, reply);
     if (reply.errorCode == 0 && m_Type == EGuildTeamRankTyep::Person) SwitchViewType(m_Type);
@@ -63,7 +63,7 @@ void GuildTeamRankView::PersonRankRspd(const GC_Guild_TeamBattlePersonRank_Rspd&
 
 void GuildTeamRankView::SwitchViewType(EGuildTeamRankTyep type) {
     PATCHABLE(GuildTeamRankView::SwitchViewType, type);
-    const bool isOther = std::exchange(m_Type, type) != type;
+    const bool isNewTab = std::exchange(m_Type, type) != type;
     UI_Guild_TeamRankingView& view = *mContentPane();
     view.m_typeCon.show(type == EGuildTeamRankTyep::Person);
     const GuildProxy& guilds = GuildProxy::inst();
@@ -75,20 +75,20 @@ void GuildTeamRankView::SwitchViewType(EGuildTeamRankTyep type) {
     view.m_rankList->show(
         isGuild ? guilds.m_GuildTeamRankData.rankList.size() : guilds.m_GuildTeamPersonRank.rankList.size(), this,
         &GuildTeamRankView::RankItemRender);
-    if (isOther) view.m_rankList->scrollToView(0);
+    if (isNewTab) view.m_rankList->scrollToView(0);
 }
 
-static void showPlace(UI_Guild_TeamRankingView& view, int place) {
-    view.m_rank->setText(placeText(place));
+static void showOwnPlace(UI_Guild_TeamRankingView& view, int place) {
+    view.m_rank->setText(rankingPlaceText(place));
     view.m_selfRank->setSelectedIndex(place >= 1 && place <= 3 ? place : 0);
 }
 
 void GuildTeamRankView::SetGuildPlayerInfo(const GC_Guild_TeamBattleGuildRank_Rspd& data) {
     PATCHABLE(GuildTeamRankView::SetGuildPlayerInfo, data);
     UI_Guild_TeamRankingView& view = *mContentPane();
-    showPlace(view, data.selfGuildRank);
+    showOwnPlace(view, data.selfGuildRank);
     view.m_cupNum->setText(Helper::GetMoneyStr(data.selfGuildScore));
-    view.m_guildnumber->setText(membersOfMost(data.selfGuildMemberListSize));
+    view.m_guildnumber->setText(memberCountText(data.selfGuildMemberListSize));
     view.m_guildName->setText(data.selfGuildName);
     view.m_guild_badgebg->setUrl(UIHepler::GetGuildBadgePath(data.selfGuildBadge));
     view.m_guildmembertxt->setText(membersLabel);
@@ -104,7 +104,7 @@ void GuildTeamRankView::SetGuildPlayerInfo(const GC_Guild_TeamBattleGuildRank_Rs
 void GuildTeamRankView::SetSelfPlayerInfo(const GC_Guild_TeamBattlePersonRank_Rspd& data) {
     PATCHABLE(GuildTeamRankView::SetSelfPlayerInfo, data);
     UI_Guild_TeamRankingView& view = *mContentPane();
-    showPlace(view, data.selfRank);
+    showOwnPlace(view, data.selfRank);
     view.m_guildName->setText(data.selfInfo.nickName);
     UIHepler::SetAvatarAndFrame(view.m_headIcon, data.selfInfo.head, data.selfInfo.headFrame);
     view.m_personcupNum->setText(std::to_string(data.selfInfo.score) + "%");
@@ -124,7 +124,7 @@ void GuildTeamRankView::RankItemRender(int index, UI_guildrankItem& row) {
         row.m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));
         row.m_nameText->setText(guild.guildName);
         row.m_rankguildScoreText->setText(Helper::GetMoneyStr(guild.score));
-        row.m_guildNumber->setText(membersOfMost(guild.memberListSize));
+        row.m_guildNumber->setText(memberCountText(guild.memberListSize));
         row.m_membertxt->setText(membersLabel);
         return;
     }
@@ -170,9 +170,9 @@ void GuildTeamRewardView::SwitchViewType(EGuildTeamRewardTyep type) {
         view.m_jinduTxt->setVar("count", std::to_string(guilds.m_GuildTeamBattleData.personPercent) + "%")->applyVars();
     else
         SetGuildAllPercent();
-    const auto& tiers =
+    const auto& rewards =
         isPerson ? guilds.m_GuildTeamRewardData.personRewardList : guilds.m_GuildTeamRewardData.guildRewardList;
-    view.m_rankList->show(tiers.size(), this, &GuildTeamRewardView::RewardRender);
+    view.m_rankList->show(rewards.size(), this, &GuildTeamRewardView::RewardRender);
 }
 
 void GuildTeamRewardView::SetGuildAllPercent() {
@@ -194,30 +194,30 @@ void GuildTeamRewardView::RewardRender(int index, UI_guildTeamRewardItem& row) {
         ShowPersonReward(all.personRewardList.at(static_cast<size_t>(index)), row);
 }
 
-void GuildTeamRewardView::ShowGuildReward(const GuildTeamBattleReward& tier, UI_guildTeamRewardItem& row) {
-    PATCHABLE(GuildTeamRewardView::ShowGuildReward, tier, row);
+void GuildTeamRewardView::ShowGuildReward(const GuildTeamBattleReward& reward, UI_guildTeamRewardItem& row) {
+    PATCHABLE(GuildTeamRewardView::ShowGuildReward, reward, row);
     row.m_getstateCon->setSelectedIndex(0);
-    row.m_guildjinduTxt->setText(std::to_string(tier.rewardCondition) + "%");
+    row.m_guildjinduTxt->setText(std::to_string(reward.rewardCondition) + "%");
     Guild::UI_teamRewardItem* const slots[] = {row.m_item1, row.m_item2};
     for (size_t i = 0; i < 2; ++i) {
-        slots[i]->setVisible(i < tier.itemList.size());
-        if (i >= tier.itemList.size()) continue;
-        slots[i]->m_itemicon->setUrl(UIHepler::GetItemSmallIcon(tier.itemList[i].itemId));
-        slots[i]->m_number->setText(Helper::GetMoneyStr(tier.itemList[i].count));
+        slots[i]->setVisible(i < reward.itemList.size());
+        if (i >= reward.itemList.size()) continue;
+        slots[i]->m_itemicon->setUrl(UIHepler::GetItemSmallIcon(reward.itemList[i].itemId));
+        slots[i]->m_number->setText(Helper::GetMoneyStr(reward.itemList[i].count));
     }
 }
 
-void GuildTeamRewardView::ShowPersonReward(const GuildTeamBattleReward& tier, UI_guildTeamRewardItem& row) {
-    PATCHABLE(GuildTeamRewardView::ShowPersonReward, tier, row);
+void GuildTeamRewardView::ShowPersonReward(const GuildTeamBattleReward& reward, UI_guildTeamRewardItem& row) {
+    PATCHABLE(GuildTeamRewardView::ShowPersonReward, reward, row);
     constexpr int titles = 5;
-    row.m_getstateCon->setSelectedIndex(static_cast<int>(tier.rewardState));
-    if (tier.rewardIndex >= 1 && tier.rewardIndex <= titles)
-        row.m_rewardTitleCon->setSelectedIndex(tier.rewardIndex - 1);
-    row.m_personjinduTxt->setText(std::to_string(tier.rewardCondition) + "%");
-    if (!tier.itemList.empty()) {
-        row.m_personItemicon->setUrl(UIHepler::GetItemSmallIcon(tier.itemList[0].itemId));
-        row.m_n53->setVar("count", Helper::GetMoneyStr(tier.itemList[0].count))->applyVars();
+    row.m_getstateCon->setSelectedIndex(static_cast<int>(reward.rewardState));
+    if (reward.rewardIndex >= 1 && reward.rewardIndex <= titles)
+        row.m_rewardTitleCon->setSelectedIndex(reward.rewardIndex - 1);
+    row.m_personjinduTxt->setText(std::to_string(reward.rewardCondition) + "%");
+    if (!reward.itemList.empty()) {
+        row.m_personItemicon->setUrl(UIHepler::GetItemSmallIcon(reward.itemList[0].itemId));
+        row.m_n53->setVar("count", Helper::GetMoneyStr(reward.itemList[0].count))->applyVars();
     }
     row.m_GetRewardBtn->onClick.set(
-        [index = tier.rewardIndex] { GuildProxy::inst().GetGuild_TeamBattleRewardClaimedRqst(index); });
+        [index = reward.rewardIndex] { GuildProxy::inst().GetGuild_TeamBattleRewardClaimedRqst(index); });
 }

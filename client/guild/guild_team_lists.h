@@ -10,7 +10,7 @@
 enum class EGuildTeamRankTyep { Person, Guild };
 enum class EGuildTeamRewardTyep { Person, Guild };
 
-// How the guilds stand in the team battle, and who did what in the own one.
+// Rankings of the team battle: all guilds, and the members of the player's guild.
 class GuildTeamRankView : public UIWindowBase<Guild::UI_Guild_TeamRankingView> {
   public:
     void RefreshUI() {}
@@ -29,7 +29,7 @@ class GuildTeamRankView : public UIWindowBase<Guild::UI_Guild_TeamRankingView> {
     EGuildTeamRankTyep m_Type = EGuildTeamRankTyep::Guild;
 };
 
-// Prizes of the team battle, by what was reached: the player's, which he takes, and the guild's, which come by letter.
+// Rewards of the team battle. Players claim their own here; those of the guild arrive by mail.
 class GuildTeamRewardView : public UIWindowBase<Guild::UI_Guild_TeamRewardView> {
   public:
     void RefreshUI();
@@ -42,8 +42,8 @@ class GuildTeamRewardView : public UIWindowBase<Guild::UI_Guild_TeamRewardView> 
   private:
     void SwitchViewType(EGuildTeamRewardTyep type);
     void RewardRender(int index, Guild::UI_guildTeamRewardItem& row);
-    void ShowGuildReward(const GuildTeamBattleReward& tier, Guild::UI_guildTeamRewardItem& row);
-    void ShowPersonReward(const GuildTeamBattleReward& tier, Guild::UI_guildTeamRewardItem& row);
+    void ShowGuildReward(const GuildTeamBattleReward& reward, Guild::UI_guildTeamRewardItem& row);
+    void ShowPersonReward(const GuildTeamBattleReward& reward, Guild::UI_guildTeamRewardItem& row);
     void SetGuildAllPercent();
     EGuildTeamRewardTyep m_Type = EGuildTeamRewardTyep::Person;
 };

@@ -20,13 +20,13 @@ REGISTER_WINDOW(GuildTeamTipView, Layer::Level);
 REGISTER_WINDOW(GuildTeamFinalTipView, Layer::Level);
 
 static const TextId joinFirst = 60032;
-static constexpr int campsOnMap = 4, unitsOfTime = 2;
+static constexpr int mapCampCount = 4, unitsOfTime = 2;
 
 static const GC_Guild_TeamBattleData_Rspd& teamBattle() {
     return GuildProxy::inst().m_GuildTeamBattleData;
 }
 
-// By the place on the map: green, red, blue, yellow.
+// Returns a camp by its position on the map: 0 green, 1 red, 2 blue, 3 yellow.
 static const GuildTeamBattleLevel& campAt(int index) {
     const GC_Guild_TeamBattleData_Rspd& battle = teamBattle();
     const std::array all = {&battle.level1, &battle.level2, &battle.level3, &battle.level4};
@@ -40,7 +40,7 @@ void GuildTeamWorkView::OnInit() {
     view.m_rankBtn->onClick.set([] { GuildProxy::inst().GetGuild_TeamBattleGuildRankRqst(); });
     view.m_rewardBtn->onClick.set([] { GuildProxy::inst().GetGuild_TeamBattleRewardListRqst(); });
     view.m_info_btn->onClick.set([] { GuildSys::inst().OpenTeamTipView(); });
-    for (int i = 0; i < campsOnMap; ++i) view.m_spotsList->addItemFromPool(Guild::UI_spotItem::URL);
+    for (int i = 0; i < mapCampCount; ++i) view.m_spotsList->addItemFromPool(Guild::UI_spotItem::URL);
     view.m_spotsList->addItemFromPool(Guild::UI_finalspotItem::URL);
 }
 
@@ -65,7 +65,7 @@ void GuildTeamWorkView::RefreshUI() {
     PATCHABLE(GuildTeamWorkView::RefreshUI);
     SetInfo();
     UpdateTime();
-    for (int i = 0; i < campsOnMap; ++i) SpotInfo(i);
+    for (int i = 0; i < mapCampCount; ++i) SpotInfo(i);
     FinalSpotInfo();
 }
 
@@ -95,15 +95,16 @@ void GuildTeamWorkView::UpdateTime() {
 
 bool GuildTeamWorkView::SpotAllClaimed() const {
     PATCHABLE(GuildTeamWorkView::SpotAllClaimed);
-    for (int i = 0; i < campsOnMap; ++i)
+    for (int i = 0; i < mapCampCount; ++i)
         if (campAt(i).state != LevelState::Finished) return false;
     return true;
 }
 
-// Once all are taken, whoever wants more for himself fights on.
+// Shows a camp. A taken one can't be attacked until all four are taken; from then on, players can improve their own
+// results.
 void GuildTeamWorkView::SpotInfo(int index) {
     PATCHABLE(GuildTeamWorkView::SpotInfo, index);
-    constexpr double grows = 0.6;
+    constexpr double growSeconds = 0.6;
     auto* spot = mContentPane()->m_spotsList->row<Guild::UI_spotItem>(index);
     if (!spot) return;
     const GuildTeamBattleLevel& camp = campAt(index);
@@ -113,7 +114,7 @@ void GuildTeamWorkView::SpotInfo(int index) {
     spot->m_combat->setVar("count", Helper::GetMoneyStr(camp.combat))->applyVars();
     spot->m_barnumber->setVar("number", std::to_string(camp.percent) + "%")->applyVars();
     spot->m_yazhibar->setMax(100);
-    spot->m_yazhibar->tweenValue(camp.percent, grows);
+    spot->m_yazhibar->tweenValue(camp.percent, growSeconds);
     if (camp.superiorHeroId > 0) spot->m_itemicon->setUrl(UIHepler::GetItemSmallIcon(camp.superiorHeroId));
     spot->onClick.clear();
     if (!isDone) spot->onClick.set([this, index] { OnSpotClick(index); });
@@ -121,7 +122,7 @@ void GuildTeamWorkView::SpotInfo(int index) {
 
 void GuildTeamWorkView::FinalSpotInfo() {
     PATCHABLE(GuildTeamWorkView::FinalSpotInfo);
-    auto* spot = mContentPane()->m_spotsList->row<Guild::UI_finalspotItem>(campsOnMap);
+    auto* spot = mContentPane()->m_spotsList->row<Guild::UI_finalspotItem>(mapCampCount);
     if (!spot) return;
     const GuildTeamBattleLevel& last = teamBattle().levelFinal;
     const bool isLocked = last.state == LevelState::Locked;

@@ -5,9 +5,9 @@
 #include "client/core/helper.h"
 #include "client/guide/guide_sys.h"
 #include "client/guild/guild_create_view.h"
-#include "client/guild/guild_parts.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -39,7 +39,7 @@ void GuildView::AddListeners() {
 void GuildView::OnShown() {
     PATCHABLE(GuildView::OnShown);
     Guild::UI_GuildUI& view = *mContentPane();
-    view.setPosition(0, 0);  // it left to a side
+    view.setPosition(0, 0);  // the page may have slid out to a side
     view.m_cancreate.show(!gameDataPorx::inst()._data.guildId.empty());
     view.m_searchInput->setText("");
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");
@@ -89,23 +89,23 @@ void GuildView::SetSearchResult() {
     });
 }
 
-template <class House, class Row>
-static void showHouse(const House& guild, Row& row) {
+template <class Summary, class Row>
+static void showGuildRow(const Summary& guild, Row& row) {
     row.m_name->setText(guild.guildName);
     row.m_jb_num->setText(Helper::GetMoneyStr(guild.guildCup));
     row.m_mem_num->setText(engine::format("{0}/{1}", guild.memberNum, valueOf(mostMembers)));
-    GuildParts::ShowBadge(row.m_badge, guild.guildBadge);
+    GuildWindowHelpers::ShowBadge(row.m_badge, guild.guildBadge);
 }
 
 void GuildView::searchRender(int index, Guild::UI_searchGuildItem& row) {
     PATCHABLE(GuildView::searchRender, index, row);
-    showHouse(GuildProxy::inst().mSearchData.at(static_cast<size_t>(index)), row);
+    showGuildRow(GuildProxy::inst().mSearchData.at(static_cast<size_t>(index)), row);
 }
 
 void GuildView::RecruitRender(int index, Guild::UI_recruitItem& row) {
     PATCHABLE(GuildView::RecruitRender, index, row);
     const GuildRecruitData& guild = GuildProxy::inst().mRecruitData.at(static_cast<size_t>(index));
-    showHouse(guild, row);
+    showGuildRow(guild, row);
     row.m_desc->setText(guild.recruitContent);
 }
 

@@ -12,7 +12,7 @@ void ScoreDetailController::ShowRewardDetail(std::vector<OneItem> itemsList, eng
     ScoreDetailView* view = uiWindowManager::inst().ShowWindow<ScoreDetailView>();
     if (!view) return;
     Guild::UI_ScoreDetailView& content = *view->mContentPane();
-    const engine::Vec2 point = GO->localTo(&content, {GO->width() / 2, GO->height()});
+    const engine::Vec2 point = GO->localToWidget(&content, {GO->width() / 2, GO->height()});
     content.m_nitice->setPosition(point.x - content.m_nitice->width() / 2, point.y);
 }
 

@@ -1,4 +1,4 @@
-// The battle that a guild fights together.
+// The team battle of a guild: its data, requests and windows.
 #include <algorithm>
 
 #include "client/config/text_id.h"
@@ -16,10 +16,10 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
 
-static const TextId prizeCollected = 60012, campShaken = 60039, campHeldOut = 60040, castleRecord = 60041,
-                    castleStands = 60042;
+static const TextId prizeCollected = 60012, campProgress = 60039, campWithoutProgress = 60040, castleRecord = 60041,
+                    castleWithoutRecord = 60042;
 
-// ---- What is known
+// ---- Data
 
 void GuildProxy::ListenForTeamBattle() {
     PATCHABLE(GuildProxy::ListenForTeamBattle);
@@ -35,16 +35,18 @@ void GuildProxy::ListenForTeamBattle() {
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildProxy::PassTeamBattleTime);
 }
 
-// A new phase changes the whole map, and the others fight on while he looks at it.
+// Counts down the remaining times. While the map is open, loads it again when the battle begins or ends, and every 15
+// seconds for what other members have achieved.
 void GuildProxy::PassTeamBattleTime() {
     PATCHABLE(GuildProxy::PassTeamBattleTime);
-    constexpr int old = 15;
-    int& fighting = m_GuildTeamBattleData.rewardTime;
-    int& next = m_GuildTeamBattleData.nextOpenTime;
-    const bool isOver = fighting == 1 || next == 1;
-    if (fighting > 0) --fighting;
-    if (next > 0) --next;
-    if (!uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>() || (++m_teamMapAge < old && !isOver)) return;
+    constexpr int maxMapAge = 15;
+    int& secondsToEnd = m_GuildTeamBattleData.rewardTime;
+    int& secondsToStart = m_GuildTeamBattleData.nextOpenTime;
+    const bool isPhaseOver = secondsToEnd == 1 || secondsToStart == 1;
+    if (secondsToEnd > 0) --secondsToEnd;
+    if (secondsToStart > 0) --secondsToStart;
+    if (!uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>() || (++m_teamMapAge < maxMapAge && !isPhaseOver))
+        return;
     LookAtTeamBattle();
 }
 
@@ -111,7 +113,7 @@ void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& rep
     const bool isWanted =
         std::exchange(m_opensTeamMap, false) || uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>();
     if (reply.errorCode != 0) {
-        // Its old numbers would stay, with camps that he can't enter any more.
+        // Close the battle's windows. They would show camps that the player can no longer attack.
         uiWindowManager::inst().HideWindow<GuildTeamBattleView>();
         uiWindowManager::inst().HideWindow<GuildTeamFinalView>();
         uiWindowManager::inst().HideWindow<GuildTeamWorkView>();
@@ -133,17 +135,17 @@ void GuildProxy::TeamFightIsOver() {
 void GuildProxy::TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before) {
     PATCHABLE(GuildProxy::TellOfTeamFight, before);
     const GC_Guild_TeamBattleData_Rspd& now = m_GuildTeamBattleData;
-    if (now.selfBattleId != before.selfBattleId) return;  // another battle has begun, or it isn't known how it stood
+    if (now.selfBattleId != before.selfBattleId) return;  // a new battle, or no earlier data to compare with
     const int percent = now.personPercent - before.personPercent, damage = now.levelFinal.damage;
     const bool wasAtCastle = now.finalChallengeTicket < before.finalChallengeTicket;
-    const TextId& atCastle = damage > before.levelFinal.damage ? castleRecord : castleStands;
+    const TextId& atCastle = damage > before.levelFinal.damage ? castleRecord : castleWithoutRecord;
     const std::string news = wasAtCastle   ? atCastle(Helper::GetMoneyStr(damage))
-                             : percent > 0 ? campShaken(percent)
-                                           : std::string(campHeldOut);
+                             : percent > 0 ? campProgress(percent)
+                                           : std::string(campWithoutProgress);
     FloatTipsController::inst().ShowTips(news);
 }
 
-// Its door shows whether there is something to collect.
+// Loads the rewards while the hall is open, because it shows whether the player can claim any.
 void GuildProxy::LookFromHall(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::LookFromHall, reply);
     if (reply.errorCode == 0 && reply.guildTeamBattleUnlock > 0 &&
@@ -157,17 +159,18 @@ void GuildProxy::GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& rep
 
 void GuildProxy::GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleRewardListDataRspd, reply);
-    const bool opens = std::exchange(m_opensTeamPrizes, false);
+    const bool opensWindow = std::exchange(m_opensTeamPrizes, false);
     if (reply.errorCode != 0) {
-        if (opens) FloatTipsController::inst().ShowRefusal(reply.message);
+        if (opensWindow) FloatTipsController::inst().ShowRefusal(reply.message);
         return;
     }
     m_GuildTeamRewardData = reply;
     GuildSys::inst().RefreshHallView();
-    if (opens || uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>()) GuildSys::inst().OpenTeamRewadView();
+    if (opensWindow || uiWindowManager::inst().IsAlreadyShowed<GuildTeamRewardView>())
+        GuildSys::inst().OpenTeamRewadView();
 }
 
-// The list tells what is still to be had, also when he was late.
+// Loads the list again, also after a refusal: it shows what the player can still claim.
 void GuildProxy::GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleRewardClaimed_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleRewardClaimedDataRspd, reply);
     if (reply.errorCode != 0)
@@ -195,7 +198,7 @@ void GuildProxy::GuildTeamBattleHeroListDataRspd(const GC_Guild_TeamBattleHeroLi
     if (reply.errorCode == 0) m_GuildTeamHeroList = reply;
 }
 
-// The others may have taken the camp meanwhile.
+// Other members may have taken the camp in the meantime, so load the map again.
 void GuildProxy::SpotRefusedRspd(const GC_Match_Register_Rspd& reply) {
     PATCHABLE(GuildProxy::SpotRefusedRspd, reply);
     if (reply.errorCode != 0 && uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>()) LookAtTeamBattle();
@@ -203,16 +206,17 @@ void GuildProxy::SpotRefusedRspd(const GC_Match_Register_Rspd& reply) {
 
 // ---- Windows
 
-// The window as it shows, or opened now. An answer that comes late opens nothing over a search or a fight: null.
+// Returns the window, and opens it if necessary. Returns null during a fight or the search for one, when a late reply
+// must not open a window.
 template <class View>
-static View* teamWindow() {
+static View* openTeamWindow() {
     uiWindowManager& windows = uiWindowManager::inst();
     if (View* shown = windows.Showing<View>()) return shown;
     const bool isBusy = BattleMainSys::inst().m_IsInbattle || windows.IsAlreadyShowed<MatchingBattleView>();
     return isBusy ? nullptr : windows.ShowWindow<View>();
 }
 
-// The old numbers stand until the new ones are here, and then grow.
+// Opens the map with the old data. When the new data arrives, the bars grow from there.
 void GuildSys::GuildTeamFightResultView() {
     PATCHABLE(GuildSys::GuildTeamFightResultView);
     if (GuildProxy::inst().m_GuildTeamBattleData.guildBattleId > 0) OpenGuildTeamView();
@@ -222,30 +226,30 @@ void GuildSys::GuildTeamFightResultView() {
 
 void GuildSys::OpenGuildTeamView() {
     PATCHABLE(GuildSys::OpenGuildTeamView);
-    if (GuildTeamWorkView* view = teamWindow<GuildTeamWorkView>()) view->RefreshUI();
+    if (GuildTeamWorkView* view = openTeamWindow<GuildTeamWorkView>()) view->RefreshUI();
 }
 
 void GuildSys::OpenTeamRewadView() {
     PATCHABLE(GuildSys::OpenTeamRewadView);
-    if (GuildTeamRewardView* view = teamWindow<GuildTeamRewardView>()) view->RefreshUI();
+    if (GuildTeamRewardView* view = openTeamWindow<GuildTeamRewardView>()) view->RefreshUI();
 }
 
 void GuildSys::OpenTeamRankingView() {
     PATCHABLE(GuildSys::OpenTeamRankingView);
-    teamWindow<GuildTeamRankView>();
+    openTeamWindow<GuildTeamRankView>();
 }
 
 void GuildSys::OpenTeamBattleView(GuildSpotType type, const GuildTeamBattleLevel& level) {
     PATCHABLE(GuildSys::OpenTeamBattleView, type, level);
-    if (GuildTeamBattleView* view = teamWindow<GuildTeamBattleView>()) view->RefreshUI(type, level);
+    if (GuildTeamBattleView* view = openTeamWindow<GuildTeamBattleView>()) view->RefreshUI(type, level);
 }
 
 void GuildSys::OpenTeamChooseHeroView(int bonusHero, int combat) {
     PATCHABLE(GuildSys::OpenTeamChooseHeroView, bonusHero, combat);
-    if (auto* view = teamWindow<GuildTeamChooseHeroView>()) view->SetSuperHero(bonusHero, combat);
+    if (auto* view = openTeamWindow<GuildTeamChooseHeroView>()) view->SetSuperHero(bonusHero, combat);
 }
 
 void GuildSys::OpenTeamTipView() {
     PATCHABLE(GuildSys::OpenTeamTipView);
-    teamWindow<GuildTeamTipView>();
+    openTeamWindow<GuildTeamTipView>();
 }

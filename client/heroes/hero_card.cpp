@@ -26,8 +26,8 @@ void HeroCard::Show(UI_heroitem& card, const HeroInfoData& hero) {
     card.m_levelText->setText(owned ? std::to_string(hero.combat) : "");
     ShowCards(card, hero.ID);
     if (!owned || hero.quality != static_cast<int>(E_HeroQulity::Legend))
-        card.m_rareVfx->setHeld(nullptr);
-    else if (!card.m_rareVfx->holds())
+        card.m_rareVfx->setSceneObject(nullptr);
+    else if (!card.m_rareVfx->hasSceneObject())
         UIVfxDatas::Place(card.m_rareVfx, "ui_epicshine", {}, 60);
 }
 
@@ -49,6 +49,6 @@ void HeroCard::Glow(UI_heroitem& card, E_HeroColor colour) {
     static constexpr const char* frames[] = {"ui_borad_green", "ui_borad_red", "ui_borad_blue", "ui_borad_gold"};
     if (colour == E_HeroColor::NONE) return;
     UIVfxDatas::Place(card.m_vfx, frames[static_cast<int>(colour) - 1], {}, 118);
-    constexpr double aMoment = 1.6;
-    engine::after(card.m_vfx, aMoment, [frame = card.m_vfx] { frame->setHeld(nullptr); });
+    constexpr double glowSeconds = 1.6;
+    engine::runAfter(card.m_vfx, glowSeconds, [frame = card.m_vfx] { frame->setSceneObject(nullptr); });
 }

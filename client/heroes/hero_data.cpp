@@ -35,16 +35,16 @@ void HeroInfoData::UpdateHeroInfoData() {
 }
 
 HeroLevelCost HeroInfoData::NextLevelCost() const {
-    constexpr int cheaperLevels = 3;  // an effect of talents
+    constexpr int levelDiscount = 3;  // number of the talent effect that makes levels cheaper
     HeroLevelCost cost = LevelUpconfigManager::Instance().GetCost(ID, rank);
-    cost.gold -= cost.gold * TalentProxy::inst().ValueOf(cheaperLevels) / 100;
+    cost.gold -= cost.gold * TalentProxy::inst().ValueOf(levelDiscount) / 100;
     return cost;
 }
 
 int HeroInfoData::ExperienceOfRise(int heroId, int level) {
-    constexpr int quickStudy = 27;  // an effect of talents, which is felt in the smallest gain
+    constexpr int experienceBonus = 27;  // number of the talent effect that adds experience, rounded up
     const int experience = LevelUpconfigManager::Instance().GetLevelUpExp(heroId, level);
-    return experience + (experience * TalentProxy::inst().ValueOf(quickStudy) + 99) / 100;
+    return experience + (experience * TalentProxy::inst().ValueOf(experienceBonus) + 99) / 100;
 }
 
 bool HeroInfoData::CheckLevelUp() const {

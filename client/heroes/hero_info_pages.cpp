@@ -1,4 +1,4 @@
-// What a hero can do, shown by himself, and who he is: two pages side by side that a finger moves.
+// The two pages of HeroInfoView: the hero's skill, shown by an animation, and a description.
 #include "client/battle/board/battle_assets.h"
 #include "client/config/skill_config.h"
 #include "client/config/text_id.h"
@@ -9,11 +9,12 @@
 #include "engine/scene/templates.h"
 #include "engine/scene/tween.h"
 #include "engine/toolkit/figure.h"
+#include "engine/toolkit/scroll_pane.h"
 
 using HeroUI::UI_infoDescItem;
 
 static constexpr int pages = 2;
-static const TextId about = 10;
+static const TextId aboutTitle = 10;
 
 const SkillConfig* HeroInfoView::Skill() const {
     PATCHABLE(HeroInfoView::Skill);
@@ -28,7 +29,7 @@ UI_infoDescItem* HeroInfoView::Page(int index) const {
 void HeroInfoView::ShowPages() {
     PATCHABLE(HeroInfoView::ShowPages);
     mContentPane()->m_infoselectList->show(pages, this, &HeroInfoView::infoRener);
-    mContentPane()->m_infoselectList->scrollPane()->setPercX(0);
+    mContentPane()->m_infoselectList->scrollPane()->setFractionX(0);
     SetInfoTypeChange();
     ShowFigure();
 }
@@ -44,13 +45,14 @@ void HeroInfoView::infoRener(int index, UI_infoDescItem& page) {
     page.m_skill_ts->setText(skill ? UIHepler::GetString(skill->features) : "");
 }
 
-static void stand(ui::Graph* place, int heroId, float size) {
+static void placeFigure(ui::Graph* place, int heroId, float size) {
     engine::Node* figure = engine::Templates::make("heroes/" + std::to_string(heroId));
     figure->setLocalScale({-size, size, size});  // seen from the front
-    place->setHeld(figure);
+    place->setSceneObject(figure);
 }
 
-// On his own two feet, beside whom his skill is meant for: a friend, or a rival of straw.
+// Shows the hero, and beside them a target for the skill: a hero of the player's team, or a dummy as the rival. Skills
+// for the hero alone need no target.
 void HeroInfoView::ShowFigure() {
     PATCHABLE(HeroInfoView::ShowFigure);
     using Whom = UI_infoDescItem::Whom;
@@ -67,15 +69,15 @@ void HeroInfoView::ShowFigure() {
                                                                 : Whom::himself;
     page.m_whom.show(whom);
     const float size = whom == Whom::himself ? 82 : 62;
-    stand(page.m_hero, m_CurHero->ID, size);
-    page.m_friend->setHeld(nullptr);
-    if (whom == Whom::friendly) stand(page.m_friend, other->ID, size);
+    placeFigure(page.m_hero, m_CurHero->ID, size);
+    page.m_friend->setSceneObject(nullptr);
+    if (whom == Whom::friendly) placeFigure(page.m_friend, other->ID, size);
     m_skill.stop();
     m_skill = engine::startRoutine(this, PlaySkill());
 }
 
-// What the skill leaves behind, or the blow that it deals.
-static std::string resultOf(const SkillConfig& skill, int heroId) {
+// Returns the effect to show on the target: that of the lasting buff, or that of a hit.
+static std::string targetEffect(const SkillConfig& skill, int heroId) {
     if (const Buff* buff = BuffsInfo::inst().getSkillInfoByID(skill.buffid)) return buff->buffPrefab;
     const Hero* hero = HerosInfo::inst().getHeroInfoByID(heroId);
     return hero ? hero->AtkhitPrefab : "";
@@ -92,13 +94,13 @@ void HeroInfoView::CastSkill(UI_infoDescItem& page, const SkillConfig& skill) {
 
 void HeroInfoView::LandSkill(UI_infoDescItem& page, const SkillConfig& skill) {
     PATCHABLE(HeroInfoView::LandSkill, page, skill);
-    constexpr float toTheChest = 60;
-    const bool strikes = page.m_whom.shows(UI_infoDescItem::Whom::rival), stays = skill.buffid != 0;
-    if (strikes) page.m_hit->play();
-    if (strikes || stays)
-        UIVfxDatas::Place(page.m_resultVfx, resultOf(skill, m_CurHero->ID), {0, stays ? 0 : toTheChest, 0}, 62);
+    constexpr float chestHeight = 60;
+    const bool isHit = page.m_whom.shows(UI_infoDescItem::Whom::rival), stays = skill.buffid != 0;
+    if (isHit) page.m_hit->play();
+    if (isHit || stays)
+        UIVfxDatas::Place(page.m_resultVfx, targetEffect(skill, m_CurHero->ID), {0, stays ? 0 : chestHeight, 0}, 62);
     else if (page.m_whom.shows(UI_infoDescItem::Whom::friendly))
-        UIVfxDatas::Place(page.m_resultVfx, skill.resource, {0, toTheChest, 0}, 50);
+        UIVfxDatas::Place(page.m_resultVfx, skill.resource, {0, chestHeight, 0}, 50);
 }
 
 engine::Routine HeroInfoView::PlaySkill() {
@@ -107,13 +109,13 @@ engine::Routine HeroInfoView::PlaySkill() {
         UI_infoDescItem* page = Page(0);
         const SkillConfig* skill = Skill();
         if (!page || !skill) co_return;
-        page->m_skillVfx->setHeld(nullptr);
-        page->m_resultVfx->setHeld(nullptr);
+        page->m_skillVfx->setSceneObject(nullptr);
+        page->m_resultVfx->setSceneObject(nullptr);
         co_await engine::Seconds(1);
         page->m_cast->play();
         co_await engine::Seconds(0.3);
-        if (engine::Node* figure = page->m_hero->held())
-            if (auto* animator = figure->getInChildren<engine::Animator>(true)) animator->setTrigger("IsAtk");
+        if (engine::Node* figure = page->m_hero->sceneObject())
+            if (auto* animator = figure->findInTree<engine::Animator>(true)) animator->setTrigger("IsAtk");
         co_await engine::Seconds(0.25);
         CastSkill(*page, *skill);
         co_await engine::Seconds(0.6);
@@ -124,30 +126,30 @@ engine::Routine HeroInfoView::PlaySkill() {
 
 void HeroInfoView::SetInfoTypeChange() {
     PATCHABLE(HeroInfoView::SetInfoTypeChange);
-    const float way = mContentPane()->m_infoselectList->scrollPane()->percX();
-    mContentPane()->m_infoslider->setValue(100 * way);
-    TypeInfoChanged(way > 0.5f);
+    const float position = mContentPane()->m_infoselectList->scrollPane()->fractionX();
+    mContentPane()->m_infoslider->setValue(100 * position);
+    TypeInfoChanged(position > 0.5f);
 }
 
 void HeroInfoView::SetInfoTypeChangeBegin() {
     PATCHABLE(HeroInfoView::SetInfoTypeChangeBegin);
-    m_BeginTouch = 100 * mContentPane()->m_infoselectList->scrollPane()->percX();
+    m_BeginTouch = 100 * mContentPane()->m_infoselectList->scrollPane()->fractionX();
 }
 
-// A short way is enough to turn the page.
+// A short swipe is enough to turn the page.
 void HeroInfoView::SetInfoTypeChangeEnd() {
     PATCHABLE(HeroInfoView::SetInfoTypeChangeEnd);
     constexpr float enough = 15;
     ui::ScrollPane* pane = mContentPane()->m_infoselectList->scrollPane();
-    const float now = 100 * pane->percX();
+    const float now = 100 * pane->fractionX();
     const bool second = m_BeginTouch < 50 ? now > enough : now >= 100 - enough;
-    pane->setPercX(second, true);
+    pane->setFractionX(second, true);
 }
 
 void HeroInfoView::TypeInfoChanged(int index) {
     PATCHABLE(HeroInfoView::TypeInfoChanged, index);
     const SkillConfig* skill = Skill();
-    mContentPane()->m_skilltitle->setText(index == 1 ? std::string(about)
+    mContentPane()->m_skilltitle->setText(index == 1 ? std::string(aboutTitle)
                                           : skill    ? UIHepler::GetString(skill->name)
                                                      : "");
 }

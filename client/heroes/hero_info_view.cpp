@@ -20,13 +20,14 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/shop.h"
 #include "engine/base/format.h"
+#include "engine/toolkit/scroll_pane.h"
 
 using HeroUI::UI_heroBtn1;
 using HeroUI::UI_HeroInfoUI;
 
 REGISTER_WINDOW(HeroInfoView, Layer::Detail);
 
-static const TextId toTheTeam = 7, inTheTeam = 8, isOnTheRoad = 100916;
+static const TextId joinTeamTitle = 7, inTeamTitle = 8, isOnExpedition = 100916;
 
 void HeroInfoView::OnInit() {
     PATCHABLE(HeroInfoView::OnInit);
@@ -133,7 +134,7 @@ void HeroInfoView::ShowLevel(const OneItem* item) {
 void HeroInfoView::ShowTeam(bool owned) {
     PATCHABLE(HeroInfoView::ShowTeam, owned);
     using Place = UI_HeroInfoUI::Inteam;
-    mContentPane()->m_addBtn->setTitle(std::string(toTheTeam));
+    mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
     mContentPane()->m_inteam.show(!owned                                         ? Place::foreign
                                   : heroProxy::inst().CheckInTeam(m_CurHero->ID) ? Place::yes
                                                                                  : Place::no);
@@ -154,22 +155,22 @@ void HeroInfoView::SetRuneData() {
     ShowRuneBars(*view.m_greenRuneData, *view.m_redRuneData, *view.m_blueRuneData, *view.m_yellowRuneData);
 }
 
-// Gold goes first: an exchange of gems leads here again, and on to the runes.
+// Offers to buy missing gold first. After that, this function runs again and offers to buy missing runes.
 void HeroInfoView::OnLevelUpBtnClick(int heroId, int lvUpGold, int lvUpRune) {
     PATCHABLE(HeroInfoView::OnLevelUpBtnClick, heroId, lvUpGold, lvUpRune);
     const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(heroId);
     if (!hero) return;
     const engine::Ref<HeroInfoView> self(this);
-    const auto again = [=] {
+    const auto retry = [=] {
         if (self) self->OnLevelUpBtnClick(heroId, lvUpGold, lvUpRune);
     };
     const gameDataPorx& player = gameDataPorx::inst();
     if (player._data.coin < lvUpGold)
-        return MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, lvUpGold, again);
+        return MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, lvUpGold, retry);
     if (player.GetRuneCountByColor(hero->colour) >= lvUpRune) return heroProxy::inst().LevelUPEvent(heroId, 0);
-    const auto of = [&](E_HeroColor colour) { return hero->colour == colour ? lvUpRune : 0; };
-    MsgBoxController::inst().ShowGemBuyRuneTips(of(E_HeroColor::RED), of(E_HeroColor::YELLOW), of(E_HeroColor::BLUE),
-                                                of(E_HeroColor::GREEN), again, {});
+    const auto runesOf = [&](E_HeroColor colour) { return hero->colour == colour ? lvUpRune : 0; };
+    MsgBoxController::inst().ShowGemBuyRuneTips(runesOf(E_HeroColor::RED), runesOf(E_HeroColor::YELLOW),
+                                                runesOf(E_HeroColor::BLUE), runesOf(E_HeroColor::GREEN), retry, {});
 }
 
 void HeroInfoView::GetCards() {
@@ -180,8 +181,9 @@ void HeroInfoView::GetCards() {
 
 void HeroInfoView::AddToTeam() {
     PATCHABLE(HeroInfoView::AddToTeam);
-    if (m_CurHero->state == E_HeroState::ExpeditionDispatch) return FloatTipsController::inst().ShowTips(isOnTheRoad);
-    mContentPane()->m_addBtn->setTitle(std::string(inTheTeam));
+    if (m_CurHero->state == E_HeroState::ExpeditionDispatch)
+        return FloatTipsController::inst().ShowTips(isOnExpedition);
+    mContentPane()->m_addBtn->setTitle(std::string(inTeamTitle));
     heroProxy::inst().AddTeamEvent(m_CurHero->ID);
 }
 
@@ -203,6 +205,6 @@ void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {
 void HeroInfoView::TeamRefused(const GC_Hero_AddTeam_Rspd& reply) {
     PATCHABLE(HeroInfoView::TeamRefused, reply);
     if (reply.errorCode == 0) return;
-    mContentPane()->m_addBtn->setTitle(std::string(toTheTeam));
+    mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
     FloatTipsController::inst().ShowRefusal(reply.message);
 }

@@ -22,7 +22,7 @@ using Card = HeroUI::UI_heroUp_herocom;
 
 REGISTER_WINDOW(HeroLevelUpView, Layer::Top);
 
-static constexpr double counting = 0.3, beat = 0.133;  // seconds; a number beats while it counts
+static constexpr double countSeconds = 0.3, pulseSeconds = 0.133;  // numbers count up, and pulse in the meantime
 
 void HeroLevelUpView::OnInit() {
     PATCHABLE(HeroLevelUpView::OnInit);
@@ -40,7 +40,7 @@ void HeroLevelUpView::OnShown() {
     MusicManager::inst().PlaySound("Upgrade1");
 }
 
-// Whoever taps before the new level stands there meant the button that led here.
+// Closes the window, but ignores a tap in the first moment: it was meant for the button that opened the window.
 void HeroLevelUpView::Tapped() {
     PATCHABLE(HeroLevelUpView::Tapped);
     constexpr double quick = 0.8;
@@ -52,7 +52,7 @@ int HeroLevelUpView::Power(int level) const {
     return HeroconfigManager::Instance().GetHeroCombat(m_hero.itemId, level);
 }
 
-// As it was before.
+// Shows the state before the level-up, then starts the animation.
 void HeroLevelUpView::SetInfo() {
     PATCHABLE(HeroLevelUpView::SetInfo);
     m_hero = heroProxy::inst().LvUpData;
@@ -123,15 +123,15 @@ void HeroLevelUpView::InfoUpShow() {
     view.m_atkShow->play({this, &HeroLevelUpView::CountPower});
 }
 
-// Writes whole numbers from what the text says up to the new one.
-static void count(ui::TextField* text, int to, ui::Transition* beats, const engine::Action<>& done) {
+// Counts the number in a text up to `to`, while the transition `pulse` repeats.
+static void countUp(ui::TextField* text, int to, ui::Transition* pulse, const engine::Action<>& done) {
     MusicManager::inst().PlaySound("HeroLevelUp");
-    beats->play({}, -1, 0, 0, beat);
+    pulse->play({}, -1, 0, 0, pulseSeconds);
     const int from = std::atoi(text->text().c_str());
-    Tween::value(text, static_cast<float>(from), static_cast<float>(to), counting, [text](float value) {
+    Tween::value(text, static_cast<float>(from), static_cast<float>(to), countSeconds, [text](float value) {
         text->setText(std::to_string(static_cast<int>(value + 0.5f)));
-    })->onComplete([beats = engine::Ref<ui::Transition>(beats), done] {
-        if (beats) beats->stop();
+    })->onComplete([pulse = engine::Ref<ui::Transition>(pulse), done] {
+        if (pulse) pulse->stop();
         done();
     });
 }
@@ -140,21 +140,21 @@ void HeroLevelUpView::CountPower() {
     PATCHABLE(HeroLevelUpView::CountPower);
     PowerLine* line = mContentPane()->m_hero_lvup_atk;
     line->m_ShowNum.show(true);
-    count(line->m_atkLastText, Power(m_hero.level), line->m_t0,
-          {this, [this, line] {
-               line->m_ShowAddNum.show(true);
-               mContentPane()->m_expShow->play({this, &HeroLevelUpView::CountExperience});
-           }});
+    countUp(line->m_atkLastText, Power(m_hero.level), line->m_t0,
+            {this, [this, line] {
+                 line->m_ShowAddNum.show(true);
+                 mContentPane()->m_expShow->play({this, &HeroLevelUpView::CountExperience});
+             }});
 }
 
 void HeroLevelUpView::CountExperience() {
     PATCHABLE(HeroLevelUpView::CountExperience);
     ExperienceLine* line = mContentPane()->m_hero_lvup_exp;
     line->m_ShowNum.show(true);
-    count(line->m_expAddText, m_experience, line->m_t0, {});
+    countUp(line->m_expAddText, m_experience, line->m_t0, {});
 }
 
-// The player has his experience already; the frame shows it now.
+// Ends all animations. The lobby now shows the experience, which the player has already received.
 void HeroLevelUpView::OnHide() {
     PATCHABLE(HeroLevelUpView::OnHide);
     UI_HeroLevelUp& view = *mContentPane();
@@ -166,7 +166,7 @@ void HeroLevelUpView::OnHide() {
     for (engine::Object* counting :
          std::initializer_list<engine::Object*>{view.m_bar, power->m_atkLastText, experience->m_expAddText})
         Tween::killAll(counting);
-    for (ui::Graph* effect : {view.m_heroVfx, view.m_parVfx, view.m_herobgVfx}) effect->setHeld(nullptr);
+    for (ui::Graph* effect : {view.m_heroVfx, view.m_parVfx, view.m_herobgVfx}) effect->setSceneObject(nullptr);
     MusicManager::inst().StopSound("Particle_Loop");
     uiWindowManager& windows = uiWindowManager::inst();
     if (BaseBaseCarView* level = windows.Showing<BaseBaseCarView>()) level->ShowVfx();

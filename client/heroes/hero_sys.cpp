@@ -16,7 +16,7 @@
 void HeroSys::OnEnter() {
     PATCHABLE(HeroSys::OnEnter);
     m_listening.to(GameEventType::EVENT_CHECKHEROLEVELUP, this, &HeroSys::HeroLevelUpNum);
-    // A level costs cards, gold and runes, and talents make it cheaper.
+    // Cards, gold, runes and talents all decide whether a hero can level up.
     m_listening.to(heroProxy::inst().changed, this, &HeroSys::HeroLevelUpNum);
     m_listening.to(gameDataPorx::inst().changed, this, &HeroSys::HeroLevelUpNum);
     m_listening.to(TalentProxy::inst().changed, this, &HeroSys::HeroLevelUpNum);
@@ -56,13 +56,13 @@ int HeroSys::GetCurCombat() const {
 
 int HeroSys::GetCurMaxCombat() const {
     PATCHABLE(HeroSys::GetCurMaxCombat);
-    int most = 0;
+    int highest = 0;
     for (const auto& [colour, hero] : heroProxy::inst().HeroData.battleTeam.heroes)
-        if (hero) most = std::max(most, hero->combat);
-    return most;
+        if (hero) highest = std::max(highest, hero->combat);
+    return highest;
 }
 
-// The model has heard it before, and knows who rose.
+// heroProxy has handled this reply before, and stored the hero that the window shows.
 void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
     if (reply.errorCode == 0) uiWindowManager::inst().ShowWindow<HeroLevelUpView>();

@@ -17,7 +17,7 @@
 using HeroUI::UI_HeroTrialView;
 using HeroUI::UI_trialItem;
 
-static const TextId triesLater = 100916;  // he is on an expedition
+static const TextId heroIsAway = 100916;
 
 REGISTER_WINDOW(HeroTrialView, Layer::Level);
 REGISTER_WINDOW(HeroTrialWinView, Layer::Consent);
@@ -37,8 +37,8 @@ void HeroTrialView::SetHeroId(int heroId) {
     if (isShowing()) PlayItemListAnim();
 }
 
-// The level that a trial asks of a hero of this quality.
-static int levelFor(const TrialConfig& trial, int quality) {
+// Returns the level that a hero of this quality needs for a trial.
+static int requiredLevel(const TrialConfig& trial, int quality) {
     return quality == 3 ? trial.card3_lv : quality == 2 ? trial.card2_lv : trial.card1_lv;
 }
 
@@ -52,7 +52,7 @@ void HeroTrialView::Refresh() {
     const TrialConfig* next = trials.GetHeroTrialConfig(_heroId, hero->heroTrialLevel + 1);
     view.m_statrBtnCtrl.show(!next ? State::done : hero->combat < next->power_demand ? State::weak : State::ready);
     if (next)
-        view.m_lvUpTips->setVar("level", std::to_string(levelFor(*next, hero->quality) - hero->rank))->applyVars();
+        view.m_lvUpTips->setVar("level", std::to_string(requiredLevel(*next, hero->quality) - hero->rank))->applyVars();
     view.m_titleTxt->setVar("heroname", hero->name)->applyVars();
     view.m_itemList->show(trials.GetHeroTrialList(_heroId).size(), this, &HeroTrialView::ItemRenderer);
 }
@@ -74,17 +74,16 @@ void HeroTrialView::ItemRenderer(int index, UI_trialItem& item) {
     item.m_rewardCount->setText(Helper::GetMoneyStr(trial->sum));
 }
 
-// The rows come in one after another.
 void HeroTrialView::PlayItemListAnim() {
     PATCHABLE(HeroTrialView::PlayItemListAnim);
     ui::List& list = *mContentPane()->m_itemList;
     if (list.numItems() == 0) return;
     list.scrollToView(0);
-    constexpr double apart = 0.08;
+    constexpr double rowDelay = 0.08;
     for (int i = 0; auto* item = list.row<UI_trialItem>(i); ++i) {
         item->m_t0->stop();
         item->m_t1->play();
-        item->m_t0->play({}, 1, i * apart);
+        item->m_t0->play({}, 1, i * rowDelay);
     }
 }
 
@@ -92,7 +91,7 @@ void HeroTrialView::OnStartTrialClick() {
     PATCHABLE(HeroTrialView::OnStartTrialClick);
     if (!mContentPane()->m_statrBtnCtrl.shows(UI_HeroTrialView::StatrBtnCtrl::ready)) return;
     const HeroRef hero = heroProxy::inst().GetHeroById(_heroId);
-    if (hero && hero->state == E_HeroState::ExpeditionDispatch) return FloatTipsController::inst().ShowTips(triesLater);
+    if (hero && hero->state == E_HeroState::ExpeditionDispatch) return FloatTipsController::inst().ShowTips(heroIsAway);
     PvpDataProxy::inst().m_matchType = EMatchType::HeroTrial;
     BattleMainSys::inst().ShowMatchingView(false);
     PvpDataProxy::inst().MatchRegisterRqst(EMatchType::HeroTrial, _heroId);
@@ -111,13 +110,13 @@ void HeroTrialWinView::OnShown() {
     mContentPane()->m_born->play();
 }
 
-static const FightUserInfo& trialFought() {
+static const FightUserInfo& finishedTrial() {
     return PvpDataProxy::inst().GameOverResult.fightUserInfo;
 }
 
 void HeroTrialWinView::SetData() {
     PATCHABLE(HeroTrialWinView::SetData);
-    const int hero = trialFought().heroTrialId, level = trialFought().heroTrialLv;
+    const int hero = finishedTrial().heroTrialId, level = finishedTrial().heroTrialLv;
     heroProxy::inst().SetHeroTrialLevel(hero, level);
     const TrialConfig* passed = TrialConfigManager::Instance().GetHeroTrialConfig(hero, level);
     if (!passed) return Hide();
@@ -130,5 +129,5 @@ void HeroTrialWinView::OnHide() {
     if (uiWindowManager::inst().isHideAllWindow) return;
     BattleMainSys::inst().CloseGameOver(true, true);
     HeroSys::inst().ShowHeroView();
-    HeroSys::inst().ShowHeroTrialView(trialFought().heroTrialId);
+    HeroSys::inst().ShowHeroTrialView(finishedTrial().heroTrialId);
 }

@@ -18,9 +18,9 @@ using HeroUI::UI_heroitem;
 REGISTER_WINDOW(HeroUpTipsView, Layer::Notice);
 
 static constexpr int heroColours = 4;
-static const TextId visitThem = 50008, raiseThemAll = 50009;
+static const TextId visitHeroesHint = 50008, levelUpAllHint = 50009;
 
-static HeroRef heroAt(int place) {
+static HeroRef teamHeroAt(int place) {
     const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
     return team.at(static_cast<E_HeroColor>(place + 1));
 }
@@ -46,7 +46,7 @@ void HeroUpTipsView::OnShown() {
     PATCHABLE(HeroUpTipsView::OnShown);
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
     const bool guided = !GuideSys::inst().isPast(GuideStep::firstLevel);
-    view.m_n24->setText(guided ? raiseThemAll : visitThem);
+    view.m_n24->setText(guided ? levelUpAllHint : visitHeroesHint);
     if (guided)
         view.m_ToHeroBtn->onClick.set({this, &HeroUpTipsView::LevelUpAllHeros});
     else
@@ -65,11 +65,11 @@ void HeroUpTipsView::RefreshUI() {
 
 void HeroUpTipsView::TopRender(int index, UI_heroitem& card) {
     PATCHABLE(HeroUpTipsView::TopRender, index, card);
-    const HeroRef hero = heroAt(index);
+    const HeroRef hero = teamHeroAt(index);
     card.setVisible(hero != nullptr);
     if (!hero) return;
     HeroCard::Show(card, *hero);
-    // The cards may be there, and gold or runes not yet.
+    // Show the hero as ready only if there are enough gold and runes, too, not just cards.
     const bool ready = hero->CheckLevelUp();
     card.m_showarrow.show(ready);
     card.m_number->m_canlevelCon.show(ready);
@@ -81,7 +81,7 @@ void HeroUpTipsView::TopRender(int index, UI_heroitem& card) {
 void HeroUpTipsView::ShwoHeroCardVfx(int heroid) {
     PATCHABLE(HeroUpTipsView::ShwoHeroCardVfx, heroid);
     for (int place = 0; place < heroColours; ++place)
-        if (const HeroRef hero = heroAt(place); hero && hero->ID == heroid)
+        if (const HeroRef hero = teamHeroAt(place); hero && hero->ID == heroid)
             HeroCard::Glow(*mContentPane()->m_topherolist->row<UI_heroitem>(place), hero->colour);
 }
 

@@ -33,7 +33,7 @@ void HeroView::OnInit() {
     hero_Pane = static_cast<HeroUI::UI_HeroUI_Content*>(mContentPane()->m_ui_box->childAt(0));
     hero_Pane->m_sorttype->onClick.set({this, &HeroView::SortHeroConfigs});
     hero_Pane->m_traing_btn->onClick.set({this, &HeroView::Traing_Event});
-    // The game's scripts lead from here to the talents.
+    // Scripts make this button open the talents. Hide it if they don't.
     hero_Pane->m_talentBtn->setVisible(!hero_Pane->m_talentBtn->onClick.empty());
     mContentPane()->onSwipe.set({this, &HeroView::OnSwipeGesture});
 }
@@ -49,7 +49,7 @@ void HeroView::OnShown() {
     PATCHABLE(HeroView::OnShown);
     SortBy(Order::Rank);
     InitTopHerolist();
-    // With the team, where whoever is sent here finds what can rise.
+    // Scroll up to the team. Other windows open this page so that the player can level up a hero of the team.
     mContentPane()->m_ui_box->scrollToView(0, false, true);
     ShowTalentPoints();
     HeroSys::inst().HideHeroInfo();
@@ -62,13 +62,13 @@ void HeroView::OnHide() {
     uiWindowManager::inst().HideWindow("TalentView");
 }
 
-// The next of the three orders.
+// Switches to the next of the three orders.
 void HeroView::SortHeroConfigs() {
     PATCHABLE(HeroView::SortHeroConfigs);
     SortBy(static_cast<Order>((static_cast<int>(curSortType) + 1) % 3));
 }
 
-// Owned heroes come first in every order.
+// Sorts the heroes of each colour. Those that the player owns always come first.
 void HeroView::SortBy(Order order) {
     PATCHABLE(HeroView::SortBy, order);
     const std::array titles = {&byRank, &byQuality, &byPower};
@@ -82,7 +82,7 @@ void HeroView::SortBy(Order order) {
         const int column = std::clamp(static_cast<int>(row->colour), 1, colours) - 1;
         columns[static_cast<size_t>(column)].push_back(hero);
     }
-    const auto place = [order](const HeroRef& hero) {
+    const auto sortKey = [order](const HeroRef& hero) {
         const bool owned = ItemProxy::inst().CheckHavingItem(hero->ID);
         const int power = owned ? hero->combat : hero->power_base;
         if (order == Order::Rank) return std::tuple(!owned, hero->limit_rank, -hero->quality);
@@ -90,7 +90,7 @@ void HeroView::SortBy(Order order) {
     };
     size_t longest = 0;
     for (std::vector<HeroRef>& column : columns) {
-        std::ranges::stable_sort(column, {}, place);
+        std::ranges::stable_sort(column, {}, sortKey);
         longest = std::max(longest, column.size());
     }
     hConfig.clear();
@@ -102,7 +102,7 @@ void HeroView::SortBy(Order order) {
 
 void HeroView::RefreshUI() {
     PATCHABLE(HeroView::RefreshUI);
-    // A hero that has just come takes the place of the one that was shown without him.
+    // For heroes that the player has got since the last sorting, use the records of the player's collection.
     for (HeroRef& shown : hConfig)
         if (const HeroRef known = shown ? heroProxy::inst().GetHeroById(shown->ID) : nullptr) shown = known;
     InitTopHerolist();
@@ -183,7 +183,7 @@ void HeroView::OnSwipeGesture(engine::Vec2 way) {
 
 void HeroView::CrossMovie(MovieType type) {
     PATCHABLE(HeroView::CrossMovie, type);
-    // What lies above slides with it.
+    // The talent window covers this page and slides with it.
     if (uiWindowManager::inst().IsAlreadyShowed("TalentView"))
         if (auto* talents = dynamic_cast<LobbyPage*>(uiWindowManager::inst().GetWindow("TalentView")))
             talents->CrossMovie(type);
@@ -199,7 +199,8 @@ ui::Widget* HeroView::GetGObject(const std::string& name) {
     return isPlace ? hero_Pane->m_topherolist->childAt(name[0] - '0') : nullptr;
 }
 
-// The first of the team who can rise, or the first outside it who is as far as the one whose place he would take.
+// Returns the card that the tutorial points to. `outside` false: the first hero of the team that can level up.
+// `outside` true: the first hero outside the team whose level is at least that of the team's hero of the same colour.
 ui::Widget* HeroView::GuideTarget(bool outside) {
     PATCHABLE(HeroView::GuideTarget, outside);
     const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
@@ -207,10 +208,10 @@ ui::Widget* HeroView::GuideTarget(bool outside) {
         if (const HeroRef hero = team.at(static_cast<E_HeroColor>(place + 1)); hero && hero->CheckLevelUp())
             return hero_Pane->m_topherolist->childAt(place);
     for (size_t i = 0; i < hConfig.size() && outside; ++i) {
-        const OneItem* known = hConfig[i] ? ItemProxy::inst().GetItemData(hConfig[i]->ID) : nullptr;
-        const HeroRef rival = known ? team.at(hConfig[i]->colour) : nullptr;
-        const OneItem* place = rival ? ItemProxy::inst().GetItemData(rival->ID) : nullptr;
-        if (place && rival->ID != hConfig[i]->ID && known->level >= place->level)
+        const OneItem* item = hConfig[i] ? ItemProxy::inst().GetItemData(hConfig[i]->ID) : nullptr;
+        const HeroRef teammate = item ? team.at(hConfig[i]->colour) : nullptr;
+        const OneItem* teammateItem = teammate ? ItemProxy::inst().GetItemData(teammate->ID) : nullptr;
+        if (teammateItem && teammate->ID != hConfig[i]->ID && item->level >= teammateItem->level)
             return hero_Pane->m_herolist->childAt(static_cast<int>(i));
     }
     return nullptr;

@@ -59,7 +59,7 @@ void TalentView::RefreshView() {
     SetTalentData();
 }
 
-// Each tree begins with the talent that can be learnt first.
+// Opens another tree and selects its first talent, which stands at the bottom left.
 void TalentView::TagChange() {
     PATCHABLE(TalentView::TagChange);
     TalentProxy::inst().currTalentType = static_cast<E_TalentType>(mContentPane()->m_currTag->selectedIndex());
@@ -68,13 +68,13 @@ void TalentView::TagChange() {
     RefreshView();
 }
 
-// "31" is the third row, first column.
-static int cellOf(const TalentConfig& row) {
+// Returns the cell of a talent in the grid, from 0. A position of 31 in the table means the third row, first column.
+static int cellIndex(const TalentConfig& row) {
     return (row.position / 10 - 1) * 3 + row.position % 10 - 1;
 }
 
-// Why its next level can't be learnt now.
-static UI_TalentView::Why obstacle(const TalentConfig& row) {
+// Returns why the talent's next level can't be learnt now.
+static UI_TalentView::Why learningObstacle(const TalentConfig& row) {
     using Why = UI_TalentView::Why;
     const TalentProxy& talents = TalentProxy::inst();
     if (talents.LevelOf(row.ID) >= row.maxlevel) return Why::top;
@@ -92,21 +92,21 @@ void TalentView::SetTalentData() {
          TalentConfigManager::Instance().GetConfigListByType(TalentProxy::inst().currTalentType)) {
         ShowTalent(*row);
         learnt += TalentProxy::inst().LevelOf(row->ID);
-        if (cellOf(*row) == currentSelectIndex || !m_selected) m_selected = row;
+        if (cellIndex(*row) == currentSelectIndex || !m_selected) m_selected = row;
     }
     mContentPane()->m_currTalentNum->setText(engine::format("{0:N0}", learnt));
-    if (m_selected) OnTatlenClick(cellOf(*m_selected));
+    if (m_selected) OnTatlenClick(cellIndex(*m_selected));
 }
 
 void TalentView::ShowTalent(const TalentConfig& row) {
     PATCHABLE(TalentView::ShowTalent, row);
-    auto* cell = mContentPane()->m_list->row<UI_TalentItem>(cellOf(row));
+    auto* cell = mContentPane()->m_list->row<UI_TalentItem>(cellIndex(row));
     if (!cell) return;
     const int level = TalentProxy::inst().LevelOf(row.ID);
     cell->setVisible(true);
     cell->m_light.show(false);
     cell->m_activate.show(level > 0);
-    cell->m_open.show(obstacle(row) == UI_TalentView::Why::none);
+    cell->m_open.show(learningObstacle(row) == UI_TalentView::Why::none);
     cell->m_Icon->setUrl(UIHepler::GetTalentIcon(row.ID));
     cell->m_level->setText(engine::format("{0}/{1}", level, row.maxlevel));
     const TalentConfig* below = TalentConfigManager::Instance().GetConfig(row.condition);
@@ -120,20 +120,21 @@ void TalentView::ShowTalent(const TalentConfig& row) {
 void TalentView::OnTatlenClick(int cell) {
     PATCHABLE(TalentView::OnTatlenClick, cell);
     ui::List& list = *mContentPane()->m_list;
-    const auto light = [&](int which, bool on) {
-        if (auto* shown = list.row<UI_TalentItem>(which)) shown->m_light.show(on);
+    const auto setLight = [&](int index, bool on) {
+        if (auto* shown = list.row<UI_TalentItem>(index)) shown->m_light.show(on);
     };
-    light(currentSelectIndex, false);
-    light(cell, true);
+    setLight(currentSelectIndex, false);
+    setLight(cell, true);
     currentSelectIndex = cell;
     for (const TalentConfig* row :
          TalentConfigManager::Instance().GetConfigListByType(TalentProxy::inst().currTalentType))
-        if (cellOf(*row) == cell) m_selected = row;
+        if (cellIndex(*row) == cell) m_selected = row;
     SetDetailInfo();
 }
 
-// What it does now, and what the next level will make of it: "2% → 4%", whose last sign the description has.
-static std::string effect(const TalentConfig& row, int level) {
+// Returns the talent's effect now and on the next level, such as "2% → 4". The description that follows adds the last
+// "%".
+static std::string effectText(const TalentConfig& row, int level) {
     const TalentConfigManager& table = TalentConfigManager::Instance();
     const int now = table.GetTalentEffectValue(row.ID, level);
     const bool isShare = row.describe.find("{0}%") != std::string::npos;
@@ -152,9 +153,9 @@ void TalentView::SetDetailInfo() {
     const int level = talents.LevelOf(row.ID);
     view.m_talentName->setText(UIHepler::GetString(row.name));
     view.m_talentProNum->setText(engine::format("{0}/{1}", level, row.maxlevel));
-    view.m_des->setText(engine::format(UIHepler::GetString(row.describe), effect(row, level)));
+    view.m_des->setText(engine::format(UIHepler::GetString(row.describe), effectText(row, level)));
     view.m_n36->setVar("num", std::to_string(row.condition2))->applyVars();
-    const Why why = obstacle(row);
+    const Why why = learningObstacle(row);
     view.m_why.show(why);
     view.m_upgrade.show(why == Why::none);
 }

@@ -35,12 +35,13 @@ void BaseHomeSys::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
         m_levelWaits = true;
 }
 
-// Scripts may have opened a shop beside the gold mine. Of several rewards the last one is waited for.
+// Shows the guild tab's badge when something bought in the gold mine's shop is ready. Only scripts open this shop. If
+// several items aren't ready yet, only the last one counts.
 void BaseHomeSys::AwaitShopReward() {
     for (const BaseShopItem& item : BaseDataPorx::inst().baseData.baseShop.itemList) {
         if (item.buyStatus != 1 || item.rewardTime <= 0) continue;
         m_shopReward.stop();
-        m_shopReward = engine::after(item.rewardTime, [] {
+        m_shopReward = engine::runAfter(item.rewardTime, [] {
             EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 3);
         });
     }

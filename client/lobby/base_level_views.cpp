@@ -47,7 +47,7 @@ void BaseBaseCarView::SetBaseCarData() {
     if (!now) return;
     const int exp = m_level < player.level ? now->exp : player.exp;
     view.m_level.show(next ? UI_BaseHomeCar::Level::next : UI_BaseHomeCar::Level::highest);
-    view.m_expprocess->setMax(std::max(now->exp, 1));  // full on the highest level, which asks for none
+    view.m_expprocess->setMax(std::max(now->exp, 1));  // the highest level needs no experience; its bar is full
     view.m_expprocess->setValue(exp);
     view.m_expText->setText(next ? engine::format("{0:N0}/{1:N0}", exp, now->exp) : Helper::GetMoneyStr(exp));
     view.m_desc->setText(UIHepler::GetString(now->dec));
@@ -58,28 +58,28 @@ void BaseBaseCarView::SetBaseCarData() {
         engine::format("{0:N0} + {1:N0}", now->health_point, next ? next->health_point - now->health_point : 0));
 }
 
-// Room for runes, now and on the next level.
+// Shows how many runes of each colour the player can hold, now and on the next level.
 void BaseBaseCarView::SetFushiData() {
     PATCHABLE(BaseBaseCarView::SetFushiData);
     UI_BaseHomeCar& view = *mContentPane();
-    const auto show = [](int room, std::initializer_list<ui::ProgressBar*> bars,
+    const auto show = [](int limit, std::initializer_list<ui::ProgressBar*> bars,
                          std::initializer_list<ui::TextField*> texts) {
         for (ui::ProgressBar* bar : bars) {
-            bar->setMax(room);
-            bar->setValue(room);
+            bar->setMax(limit);
+            bar->setValue(limit);
         }
-        for (ui::TextField* text : texts) text->setText(Helper::GetMoneyStr(room));
+        for (ui::TextField* text : texts) text->setText(Helper::GetMoneyStr(limit));
     };
     const Baseconfig* now = BaseconfigManager::Instance().GetLevelConfig(m_level);
     const Baseconfig* next = BaseconfigManager::Instance().GetLevelConfig(m_level + 1);
     if (!now) return;
-    // Talents and subscriptions make more room, whatever the level.
+    // Talents and subscriptions raise the limit by the same number on every level.
     const gameData& player = gameDataPorx::inst()._data;
-    const Baseconfig* plain = BaseconfigManager::Instance().GetLevelConfig(player.level);
-    const int more = plain ? std::max(0, player.runeData.spriteGreenLimit - plain->stone_max) : 0;
-    show(now->stone_max + more, {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar},
+    const Baseconfig* ownLevel = BaseconfigManager::Instance().GetLevelConfig(player.level);
+    const int bonus = ownLevel ? std::max(0, player.runeData.spriteGreenLimit - ownLevel->stone_max) : 0;
+    show(now->stone_max + bonus, {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar},
          {view.m_yellowText, view.m_redText, view.m_greenText, view.m_blueText});
-    show((next ? next : now)->stone_max + more,
+    show((next ? next : now)->stone_max + bonus,
          {view.m_yellowBar_r, view.m_redBar_r, view.m_greenBar_r, view.m_blueBar_r},
          {view.m_yellowText_r, view.m_redText_r, view.m_greenText_r, view.m_blueText_r});
 }
@@ -102,7 +102,7 @@ void BaseBaseCarView::ShowVfx() {
 
 void BaseBaseCarView::OnHide() {
     PATCHABLE(BaseBaseCarView::OnHide);
-    mContentPane()->m_vfx->setHeld(nullptr);
+    mContentPane()->m_vfx->setSceneObject(nullptr);
     GuideSys::inst().OfferStep();
 }
 
@@ -111,19 +111,19 @@ void BaseLevelDeatilTipView::OnInit() {
     mContentPane()->m_closetipbg->onClick.set({this, &BaseLevelDeatilTipView::Hide});
 }
 
-// The n-th gift belongs to the n-th level.
+// The table lists the rewards in the order of the levels: the first is for level 1.
 void BaseLevelDeatilTipView::OnShown() {
     PATCHABLE(BaseLevelDeatilTipView::OnShown);
-    constexpr int levelGift = 99;
-    std::vector<const AchieveConfig*> gifts;
+    constexpr int levelReward = 99;
+    std::vector<const AchieveConfig*> rewards;
     for (const AchieveConfig* row : AchieveconfigManager::Instance().GetAllConfig())
-        if (row->type == levelGift) gifts.push_back(row);
+        if (row->type == levelReward) rewards.push_back(row);
     const std::vector<const Baseconfig*>& levels = BaseconfigManager::Instance().GetAllConfig();
     mContentPane()->m_levelList->show<ShopUI::UI_baselevelitem>(
-        levels, [gifts](ShopUI::UI_baselevelitem& line, const Baseconfig* level, int index) {
+        levels, [rewards](ShopUI::UI_baselevelitem& line, const Baseconfig* level, int index) {
             const auto at = static_cast<size_t>(index);
             line.m_level->setVar("level", std::to_string(level->level))->applyVars();
-            line.m_rewardCount->setText(at < gifts.size() ? Helper::GetMoneyStr(gifts[at]->award) : "");
+            line.m_rewardCount->setText(at < rewards.size() ? Helper::GetMoneyStr(rewards[at]->award) : "");
             line.m_n0->setVisible(index % 2 == 0);
         });
 }

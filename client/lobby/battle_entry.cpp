@@ -1,4 +1,4 @@
-// The lobby's way into a battle and out of it.
+// Searches for battles, starts them, and returns from them to the lobby.
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/battle_scene.h"
 #include "client/battle/board/game_board_service.h"
@@ -22,7 +22,8 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/scene/node.h"
 
-// Rewards are over for today, and the player hasn't heard of it yet.
+// Returns whether the player has got all of today's fight rewards, and opens a window that says so. Players can turn
+// this window off for the rest of the day.
 bool BattleMainSys::IsLimited(EMatchType type) {
     PATCHABLE(BattleMainSys::IsLimited, type);
     const gameData& player = gameDataPorx::inst()._data;
@@ -67,7 +68,7 @@ void BattleMainSys::ShowMatchingView(bool isFriendlyBattleMatch) {
     uiWindowManager::inst().ShowWindow<MatchingBattleView>();
 }
 
-static void show(const engine::Ref<engine::Node>& node, bool on) {
+static void setNodeActive(const engine::Ref<engine::Node>& node, bool on) {
     if (node) node->setActive(on);
 }
 
@@ -85,8 +86,8 @@ void BattleMainSys::SetBattleStart() {
     battle.OnExit();
     battle.OnEnter();
     battle.SetBattleBg();
-    show(spawner.m_sainCamera, true);
-    show(spawner.m_UICamera, false);
+    setNodeActive(spawner.m_sainCamera, true);
+    setNodeActive(spawner.m_UICamera, false);
     spawner.InitBoard();
     if (PvpDataProxy::inst().m_IsChooseHeroChallenge) PvpDataProxy::inst().ShowChooseHeroView();
 }
@@ -94,16 +95,16 @@ void BattleMainSys::SetBattleStart() {
 void BattleMainSys::CloseGameOver(bool isShowMainView, bool isShowHeroView) {
     PATCHABLE(BattleMainSys::CloseGameOver, isShowMainView, isShowHeroView);
     GamePlayController::isInBattle = m_IsInbattle = false;
-    for (const char* above : {"GiveUpView", "ExitBattleView", "ChooseHeroView", "SkillInfoTipView"})
-        uiWindowManager::inst().HideWindow(above);
+    for (const char* windowName : {"GiveUpView", "ExitBattleView", "ChooseHeroView", "SkillInfoTipView"})
+        uiWindowManager::inst().HideWindow(windowName);
     if (m_CurBattlePrefab) {
         GamePlayController::inst().OnExit();
         for (const auto& column : GameBoardService::inst().slots)
             for (const auto& view : column)
                 if (view) view->OnRemove();
         piecesSpawn::inst().HideActiveTrans();
-        show(piecesSpawn::inst().m_UICamera, true);
-        show(piecesSpawn::inst().m_sainCamera, false);
+        setNodeActive(piecesSpawn::inst().m_UICamera, true);
+        setNodeActive(piecesSpawn::inst().m_sainCamera, false);
     }
     if (!isShowMainView) return;
     const EMatchType type = PvpDataProxy::inst().m_matchType;

@@ -124,15 +124,15 @@ void BattleMainProxy::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
     if (reply.errorCode == 0) SetBattleChest(reply.chestList);
 }
 
-// A chest that comes unasked.
+// Shows what was in a chest that the server opened by itself, such as the chest of a new rank.
 void BattleMainProxy::ChestRewardListRspd(const GC_Chest_RewardList_Rspd& reply) {
     PATCHABLE(BattleMainProxy::ChestRewardListRspd, reply);
     if (reply.errorCode != 0) return;
-    constexpr int ofRank = 5;
+    constexpr int rankChest = 5;
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(reply.chestId);
-    if (!chest || chest->type != ofRank) return ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
+    if (!chest || chest->type != rankChest) return ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     OpenBoxProxy::inst().ofRanks.push_back({E_ItemShowType::OpenChest, reply.itemList, reply.chestId});
-    gameDataPorx::inst().changed.raise();  // the purse has counted what is in it
+    gameDataPorx::inst().changed.raise();  // redraws gold and gems, which must not include this chest yet
 }
 
 void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply) {
@@ -200,8 +200,8 @@ void BattleMainProxy::RuneBoxOpenRqst() {
 
 // ---- The season pass
 
-static void addReward(std::map<int, OneItem>& all, int itemId, int count) {
-    OneItem& item = all[itemId];
+static void addReward(std::map<int, OneItem>& rewards, int itemId, int count) {
+    OneItem& item = rewards[itemId];
     item.itemId = itemId;
     item.count += count;
 }
@@ -212,17 +212,17 @@ void BattleMainProxy::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
     MazeData& maze = battleMainData.mazeData;
     maze = {reply.passport, reply.rankList, {}, -1, -1, -1, reply.passport.nextUnlockRankTime};
     for (size_t i = 0; i < reply.rankList.size(); ++i) {
-        const SeasonRank& tier = reply.rankList[i];
+        const SeasonRank& step = reply.rankList[i];
         const SeasonRank* next = i + 1 < reply.rankList.size() ? &reply.rankList[i + 1] : nullptr;
-        if (maze.currntTire == -1 && !next) maze.currntTire = tier.id;
-        if (maze.currntTire == -1 && tier.freeRewardIsActive > 0 && next->freeRewardIsActive == 0)
+        if (maze.currntTire == -1 && !next) maze.currntTire = step.id;
+        if (maze.currntTire == -1 && step.freeRewardIsActive > 0 && next->freeRewardIsActive == 0)
             maze.currntTire = next->id;
-        if (maze.lockTire == -1 && next && tier.isUnlock == 1 && next->isUnlock == 0) maze.lockTire = next->id;
-        const bool waits = (tier.freeRewardIsActive == 1 && tier.freeRewardIsReward == 0) ||
-                           (tier.vipRewardIsActive == 1 && tier.vipRewardIsReward == 0);
-        if (maze.awardTire == -1 && waits) maze.awardTire = static_cast<int>(i);
-        addReward(maze.rewardDict, tier.freeRewardItemId, tier.freeRewardItemCount);
-        addReward(maze.rewardDict, tier.vipRewardItemId, tier.vipRewardItemCount);
+        if (maze.lockTire == -1 && next && step.isUnlock == 1 && next->isUnlock == 0) maze.lockTire = next->id;
+        const bool isClaimable = (step.freeRewardIsActive == 1 && step.freeRewardIsReward == 0) ||
+                                 (step.vipRewardIsActive == 1 && step.vipRewardIsReward == 0);
+        if (maze.awardTire == -1 && isClaimable) maze.awardTire = static_cast<int>(i);
+        addReward(maze.rewardDict, step.freeRewardItemId, step.freeRewardItemCount);
+        addReward(maze.rewardDict, step.vipRewardItemId, step.vipRewardItemCount);
     }
 }
 
@@ -254,7 +254,7 @@ void BattleMainProxy::SeasonRewardRqst(int id, int free, int vip) {
     CG_Season_Reward_Rqst{.id = id, .rewardFree = free, .rewardVip = vip}.Send(1);
 }
 
-// ---- Gains and time
+// ---- Gains, ranks and time
 
 void BattleMainProxy::UserDataChangeRspd(const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainProxy::UserDataChangeRspd, reply);
@@ -291,7 +291,8 @@ void BattleMainProxy::NoteRank(const GC_User_DataChange_Rspd& reply) {
         if (const Rankconfig* row = RankconfigManager::Instance().GetConfig(m_bestRank + 1)) rankGold += row->gold;
     if (reply.newValue < reply.oldValue) m_wasNew = rankChange;
     if (!rankChange && reply.newValue <= reply.oldValue) return;
-    // Several in a row are one, from the rank that the player saw last. It may be lost again before he sees it.
+    // Several changes count as one, from the rank that the player saw last. If the new rank is lost before they see it,
+    // there is nothing to celebrate.
     if (!rankChange) oldLevel = reply.oldValue;
     newLevel = reply.newValue;
     rankChange = newLevel > oldLevel;
@@ -304,7 +305,7 @@ void BattleMainProxy::RankIsBack() {
 
 void BattleMainProxy::NoteGain(EUserDataChangeType type, const GC_User_DataChange_Rspd& reply) {
     PATCHABLE(BattleMainProxy::NoteGain, type, reply);
-    // Nobody celebrates a gain that is spent already.
+    // The player has already spent a part of the gain, so don't show it any more.
     if (reply.oldValue >= reply.newValue) {
         battleMainData.changeDataDict.erase(type);
         return;
@@ -319,7 +320,7 @@ void BattleMainProxy::NoteGain(EUserDataChangeType type, const GC_User_DataChang
 
 void BattleMainProxy::KeepTabNews(MainUIType tab, bool isShow, int num) {
     PATCHABLE(BattleMainProxy::KeepTabNews, tab, isShow, num);
-    battleMainData.tabNews[tab] = {isShow, num};
+    battleMainData.tabBadges[tab] = {isShow, num};
 }
 
 void BattleMainProxy::UpdateTime() {

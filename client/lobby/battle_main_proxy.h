@@ -15,12 +15,12 @@ struct GC_Fight_ChestKey_Rspd;
 struct GC_User_Data_Rspd;
 struct GC_User_DataChange_Rspd;
 
-// One of the places for chests that were won.
+// A slot for a chest that was won in a fight.
 struct BattleChest {
-    int chestId = 0;        // 0: the place is empty
-    int cdTime = 0;         // seconds: what is left, or before the unlocking all that it takes
-    int position = 0;       // from 0
-    bool isUnlock = false;  // unlocking, or done with it
+    int chestId = 0;        // 0: the slot is empty
+    int cdTime = 0;         // seconds until it is unlocked; before unlocking begins, the seconds it will take
+    int position = 0;       // number of the slot, from 0
+    bool isUnlock = false;  // unlocking has begun, and may be over
     bool canAd = false;
     bool isSpeedUp = false;
     bool queuing = false;
@@ -31,38 +31,38 @@ struct BattleChest {
 
 struct BattleChestInfo {
     std::vector<BattleChest> battleChestList;
-    int currentUnlockPosition = -1;   // -1: nothing unlocks
-    int currentQueuingPosition = -1;  // the next one
-    bool isMax = false;               // no place is free
+    int currentUnlockPosition = -1;   // slot of the chest that is unlocking; -1: none
+    int currentQueuingPosition = -1;  // slot of the chest that unlocks next; -1: none
+    bool isMax = false;               // all slots are taken
     int keyCount = 0;
     bool keyOpening = false;
-    int rankUpSpeedRemainTime = 0;  // seconds for which chests still unlock faster
+    int rankUpSpeedRemainTime = 0;  // seconds for which chests still unlock faster, after a new rank
     int talentUnlockState = 0, talentUnlockCd = 0;
     bool freeUnlock = false;
 };
 
-// The season pass. Tiers are known by their ids, but awardTire is an index.
+// The season pass, a series of steps with rewards. Steps are given by their ids, except awardTire, which is an index.
 struct MazeData {
     std::optional<ShopPassport> passport;
     std::vector<SeasonRank> rankList;
-    std::map<int, OneItem> rewardDict;  // all that both tracks hold, by item
-    int currntTire = 0;                 // the one that wins count for
-    int lockTire = 0;                   // the first one that waits for its day; -1: none
-    int awardTire = 0;                  // something to collect; -1: nothing
-    int lockRemainTime = 0;             // seconds
+    std::map<int, OneItem> rewardDict;  // all rewards of the pass together, by item id
+    int currntTire = 0;                 // step that the player's wins count for
+    int lockTire = 0;                   // first step that isn't unlocked yet; -1: none
+    int awardTire = 0;                  // first step with a reward to claim; -1: none
+    int lockRemainTime = 0;             // seconds until the next step is unlocked
 };
 
-// Increases of one value that no animation has shown yet.
+// How much a value, such as the player's gold, has grown since its last animation.
 struct ChangeData {
     int newValue = 0;
     int oldValue = 0;
     int changeValue = 0;
 };
 
-// The red point of a tab.
-struct TabNews {
+// The badge of a tab.
+struct TabBadge {
     bool isShow = false;
-    int num = 0;  // 0: a point without a number
+    int num = 0;  // 0: a badge without a number
 };
 
 struct BattleMainData {
@@ -70,33 +70,36 @@ struct BattleMainData {
     std::optional<RuneBoxData> runeBoxData;
     MazeData mazeData;
     std::map<EUserDataChangeType, ChangeData> changeDataDict;
-    std::map<MainUIType, TabNews> tabNews;  // as features told them last, in fights too
+    std::map<MainUIType, TabBadge>
+        tabBadges;  // the latest badges, also those set during a fight, when the tabs are hidden
     std::optional<RankingData> rankingData;
     std::optional<SeasonRankingData> seasonRankingData;
     std::optional<GuildRankData> guildRankData;
     std::vector<HistoryData> historyList;
 };
 
-// The lobby's data hub: chests, rune box, season pass, and what the player gained since he last saw the main frame.
-// Windows read it; BattleMainSys hears the same replies later and has them redrawn.
+// Model of the lobby: chests, rune box, season pass and rankings, and the gains that the player hasn't seen yet. It
+// handles each reply before BattleMainSys, which then refreshes the windows.
 class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleProx {
   public:
     BattleMainData battleMainData;
-    int currentSelectChestPosition = 0;  // of the chest whose window is open; -1: none
-    int headRedPointCount = 0;           // avatars that the player hasn't seen yet
-    int rewardTier = 0;                  // pass tier whose reward is still to be celebrated
-    // A new rank that nobody has seen yet.
+    int currentSelectChestPosition = 0;  // slot of the chest whose window is open; -1: none
+    int headRedPointCount = 0;           // new avatars and frames that the player hasn't seen yet
+    int rewardTier = 0;                  // step of the season pass that was claimed last, until its animation plays
+    // True while the player has a new rank that they haven't seen. oldLevel and newLevel are the ranks before and
+    // after.
     bool rankChange = false;
     int oldLevel = 0, newLevel = 0;
-    int rankGold = 0;  // that came with it
+    int rankGold = 0;  // gold for new ranks, until the lobby has shown it
 
-    // The cups of the last fight are saved: that rank was lost for a moment only.
+    // Runs when the player gets back the rank that the last fight had cost them. It is celebrated only if they hadn't
+    // seen it before.
     void RankIsBack();
 
     void OnEnter() override;
     void Forget() override;
 
-    const BattleChest* GetBattleChestByPosition(int pos) const;  // null without
+    const BattleChest* GetBattleChestByPosition(int pos) const;  // null if there is none
     bool HasReadyChest() const;
     void OpenBattleChest(int index, bool usGem);
     void ChestKeyOpenRqst(int index);
@@ -120,7 +123,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     void RuneBoxOpenRqst();
 
   private:
-    bool m_wasNew = false;  // the rank that was lost last, when it was lost
+    bool m_wasNew = false;  // value of rankChange when the player last lost a rank
     void SetBattleChest(const std::vector<ChestListItem>& chestList);
     void ChestInfoRspd(const GC_Chest_Info_Rspd& reply);
     void ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply);
@@ -157,5 +160,5 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     HistoryHeroInfoData GetHistoryHeroData(const OneItem& data) const;
     void CountSeasonDown();
 
-    int m_bestRank = 0;  // each one above it brings gold, once
+    int m_bestRank = 0;  // highest rank ever reached; each higher one brings gold
 };

@@ -28,7 +28,8 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 
-static const TextId newLook = 15001, giftIsComing = 11013, unknownCode = 11010, usedCode = 11011, expiredCode = 11012;
+static const TextId lookChanged = 15001, codeAccepted = 11013, unknownCode = 11010, usedCode = 11011,
+                    expiredCode = 11012;
 
 void BattleMainSys::OnEnter() {
     PATCHABLE(BattleMainSys::OnEnter);
@@ -49,9 +50,9 @@ void BattleMainSys::ShowBattleMianView() {
     MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
 }
 
-// What the player has seen of a gain. The rest lies in chests that are still shut, and counts when they have been
-// opened.
-static ChangeData takeGain(EUserDataChangeType type, E_CurrencyType currency) {
+// Returns how much a currency has grown since its last animation, and counts that as shown. Leaves out what lies in
+// chests whose contents the player hasn't seen yet.
+static ChangeData takeUnseenGain(EUserDataChangeType type, E_CurrencyType currency) {
     auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
     const auto gain = gains.find(type);
     if (gain == gains.end()) return {};
@@ -66,11 +67,11 @@ static ChangeData takeGain(EUserDataChangeType type, E_CurrencyType currency) {
 void BattleMainSys::ShowGetAsset() {
     PATCHABLE(BattleMainSys::ShowGetAsset);
     uiWindowManager& windows = uiWindowManager::inst();
-    for (const char* hides : {"OpenBoxView", "GameOverView", "RankInfoView"})
-        if (windows.IsAlreadyShowed(hides)) return;
+    for (const char* coveringWindow : {"OpenBoxView", "GameOverView", "RankInfoView"})
+        if (windows.IsAlreadyShowed(coveringWindow)) return;
     if (MainView* frame = windows.Showing<MainView>()) {
-        const ChangeData gold = takeGain(EUserDataChangeType::Coin, E_CurrencyType::GOLD);
-        const ChangeData gems = takeGain(EUserDataChangeType::Gem, E_CurrencyType::GEMS);
+        const ChangeData gold = takeUnseenGain(EUserDataChangeType::Coin, E_CurrencyType::GOLD);
+        const ChangeData gems = takeUnseenGain(EUserDataChangeType::Gem, E_CurrencyType::GEMS);
         frame->GoldChange(gold.oldValue, gold.newValue);
         frame->GemChange(gems.oldValue, gems.newValue);
     }
@@ -82,7 +83,7 @@ void BattleMainSys::ShowGetRune() {
     uiWindowManager& windows = uiWindowManager::inst();
     BattleMainView* page = windows.Showing<BattleMainView>();
     if (!page || windows.IsAlreadyShowed("RankInfoView") || windows.IsAlreadyShowed("GameOverView")) return;
-    // One of a colour stands for all.
+    // Returns 1 if the player has gained runes of this colour, however many: a single one flies.
     const auto gained = [](EUserDataChangeType rune) {
         const auto gain = BattleMainProxy::inst().battleMainData.changeDataDict.extract(rune);
         return gain ? std::min(gain.mapped().changeValue, 1) : 0;
@@ -150,9 +151,9 @@ void BattleMainSys::ShowRuneBoxTipeView(E_RuneBoxTipsType type) {
 
 void BattleMainSys::ShowHeroUpgradeTips() {
     PATCHABLE(BattleMainSys::ShowHeroUpgradeTips);
-    // Nothing keeps a new player from his first rival.
-    const bool foughtNobody = gameDataPorx::inst()._data.cup < 1 && PvpDataProxy::inst().fightId < 1;
-    if (foughtNobody || !GuideSys::inst().isInLobby()) return ShowBattleMatchingView();
+    // Don't remind players of level-ups before their first fight against a rival, or during the first tutorial fights.
+    const bool isFirstFight = gameDataPorx::inst()._data.cup < 1 && PvpDataProxy::inst().fightId < 1;
+    if (isFirstFight || !GuideSys::inst().isInLobby()) return ShowBattleMatchingView();
     uiWindowManager::inst().ShowWindow<HeroUpTipsView>();
 }
 
@@ -215,14 +216,14 @@ void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
     PATCHABLE(BattleMainSys::SetHeadRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshUser();
-    FloatTipsController::inst().ShowTips(newLook);
+    FloatTipsController::inst().ShowTips(lookChanged);
     uiWindowManager::inst().HideWindow("HeadView");
 }
 
 void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
     PATCHABLE(BattleMainSys::CodeRewardRspd, reply);
     if (reply.errorCode == 0) {
-        FloatTipsController::inst().ShowTips(giftIsComing);
+        FloatTipsController::inst().ShowTips(codeAccepted);
         uiWindowManager::inst().HideWindow<SettingView>();
         return;
     }

@@ -95,7 +95,7 @@ void BattleMainView::OnHide() {
 void BattleMainView::SetBtnClickEvent() {
     PATCHABLE(BattleMainView::SetBtnClickEvent);
     UI_BattleMainUI& view = *mContentPane();
-    const auto entry = [this](auto open) {
+    const auto menuEntry = [this](auto open) {
         return [this, open] {
             PopupOtherView();
             open();
@@ -103,26 +103,26 @@ void BattleMainView::SetBtnClickEvent() {
     };
     view.m_otherBtn->onClick.set({this, &BattleMainView::PopupOtherView});
     view.m_mask->onClick.set({this, &BattleMainView::PopupOtherView});
-    view.m_settingBtn->onClick.set(entry([] { BattleMainSys::inst().ShowSettingView(); }));
-    view.m_historyBtn->onClick.set(entry([] { BattleMainSys::inst().ShowHistoryView(); }));
-    view.m_mailBtn->onClick.set(entry([] { MailSys::inst().ShowMailView(); }));
-    view.m_achievementBtn->onClick.set(entry([] { BattleMainSys::inst().ShowAchievementView(); }));
-    view.m_friendsBtn->onClick.set(entry([] { FriendSys::inst().ShowFriendView(); }));
-    // The names of rankingBtn, friendBtn and ExpeditionBtn are the design's, and tell nothing of what they open.
+    view.m_settingBtn->onClick.set(menuEntry([] { BattleMainSys::inst().ShowSettingView(); }));
+    view.m_historyBtn->onClick.set(menuEntry([] { BattleMainSys::inst().ShowHistoryView(); }));
+    view.m_mailBtn->onClick.set(menuEntry([] { MailSys::inst().ShowMailView(); }));
+    view.m_achievementBtn->onClick.set(menuEntry([] { BattleMainSys::inst().ShowAchievementView(); }));
+    view.m_friendsBtn->onClick.set(menuEntry([] { FriendSys::inst().ShowFriendView(); }));
+    // The layout's names are misleading here: rankingBtn, friendBtn and ExpeditionBtn open other features.
     view.m_rankingBtn->onClick.set([] { BattleMainSys::inst().ShowAchievementView(); });
     view.m_friendBtn->onClick.set([] { BattleMainSys::inst().ShowRankingView(BattleMainSys::inst().rankingType); });
     view.m_invitationBtn->onClick.set([] { FriendSys::inst().ShowFriendView(); });
     view.m_avatarBtn->onClick.set([] { BattleMainSys::inst().ShowHeadView(); });
     view.m_ExpeditionBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxView(); });
     view.m_BindCom->onClick.set([] { BattleMainSys::inst().ShowBindView(); });
-    const auto road = [](auto show) {
+    const auto withSound = [](auto show) {
         return [show] {
             MusicManager::inst().PlaySound("CLICK3newC", 1, false, true);
             (BattleMainSys::inst().*show)();
         };
     };
-    view.m_rankIcon->onClick.set(road(&BattleMainSys::ShowRankInfoView));
-    view.m_gloryRoadCom->onClick.set(road(&BattleMainSys::ShowWaitingGifts));
+    view.m_rankIcon->onClick.set(withSound(&BattleMainSys::ShowRankInfoView));
+    view.m_gloryRoadCom->onClick.set(withSound(&BattleMainSys::ShowWaitingGifts));
     view.m_piggy->onClick.set([] { ShopSys::inst().ShowPiggyInfoView(); });
     view.m_labyrinth->onClick.set({this, &BattleMainView::ShowMazePassView});
     view.m_weekGift->onClick.set({this, &BattleMainView::ClamWeedDailGift});
@@ -144,7 +144,7 @@ void BattleMainView::OnSwipeGesture(engine::Vec2 way) {
     if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->SwipeView(way);
 }
 
-// ---- Into a fight
+// ---- Starting a fight
 
 void BattleMainView::ShowFights() {
     PATCHABLE(BattleMainView::ShowFights);
@@ -163,7 +163,8 @@ void BattleMainView::ShowMatchingView() {
     BattleMainSys::inst().ShowBattleMatchingView();
 }
 
-// Weak heroes or a low level for the rank; at most one warning a day.
+// Returns whether to warn the player that their heroes or their level are too low for their rank. They are warned at
+// most once a day.
 bool BattleMainView::CheckLackOfPowerView() {
     PATCHABLE(BattleMainView::CheckLackOfPowerView);
     const gameData& player = gameDataPorx::inst()._data;
@@ -172,8 +173,9 @@ bool BattleMainView::CheckLackOfPowerView() {
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(player.rank);
     if (!row) return false;
     const int power = HeroSys::inst().GetCurMaxCombat();
-    const int usual = HeroconfigManager::Instance().GetHeroCombatByQulity(E_HeroQulity::General, row->ai_heroes_floor1);
-    return (power > 0 && power < usual) || player.level < row->ai_base_floor;
+    const int expectedPower =
+        HeroconfigManager::Instance().GetHeroCombatByQulity(E_HeroQulity::General, row->ai_heroes_floor1);
+    return (power > 0 && power < expectedPower) || player.level < row->ai_base_floor;
 }
 
 void BattleMainView::OnFreeBattleBtnClick() {
@@ -187,7 +189,7 @@ void BattleMainView::RefreshUserInfo() {
     PATCHABLE(BattleMainView::RefreshUserInfo);
     UI_BattleMainUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
-    view.m_isBind.show(true);  // the settings offer to link an account; the entry here is left to scripts
+    view.m_isBind.show(true);  // hides the button to link an account, which the settings have, too; scripts can show it
     view.m_BindCom->m_BindType->setSelectedIndex(1);
     view.m_userNameText->setText(player.nickName);
     if (const auto& pass = BattleMainProxy::inst().battleMainData.mazeData.passport)
@@ -207,19 +209,20 @@ void BattleMainView::RefreshUserInfo() {
                                           : Helper::GetMoneyStr(player.cup));
 }
 
-// Chests, heroes and kinds of fight speak of it by its number.
+// Shows the player's league and the number of their rank. A new rank shows only after its celebration.
 void BattleMainView::ShowRank() {
     PATCHABLE(BattleMainView::ShowRank);
     static const TextId leagueAndRank = 50015;
-    const BattleMainProxy& hub = BattleMainProxy::inst();
-    const bool isToBeTold = hub.rankChange || hub.rankGold > 0;
-    const int rank = isToBeTold ? hub.oldLevel : gameDataPorx::inst()._data.rank;
+    const BattleMainProxy& model = BattleMainProxy::inst();
+    const bool isRankUnseen = model.rankChange || model.rankGold > 0;
+    const int rank = isRankUnseen ? model.oldLevel : gameDataPorx::inst()._data.rank;
     mContentPane()->m_rankIcon->setUrl(UIHepler::GetMainRankIcon(rank));
     const Rankconfig* row = RankconfigManager::Instance().GetConfig(rank);
     mContentPane()->m_rankName->setText(row ? leagueAndRank(UIHepler::GetString(row->group_name), rank) : "");
 }
 
-// Once, and before anybody who has the rank that opens them: he may have ended the game before he could hear it.
+// Announces free fights once. Checks the rank, not whether it is new: the player may have closed the game before the
+// announcement.
 bool BattleMainView::AnnounceFreeFights() {
     PATCHABLE(BattleMainView::AnnounceFreeFights);
     const bool isOpen = gameDataPorx::inst()._data.rank >= valueOf(freeFightRank);
@@ -230,9 +233,9 @@ bool BattleMainView::AnnounceFreeFights() {
 bool BattleMainView::IsCelebrating() const {
     PATCHABLE(BattleMainView::IsCelebrating);
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
-    // Whoever is on his way to another page hears of it when he is back.
-    const bool leaves = view.m_leftout->playing() || view.m_rightout->playing();
-    return leaves || view.m_newRank->playing() || m_flyingKeys > 0;
+    // While this page slides out, news must wait until the player returns.
+    const bool isLeaving = view.m_leftout->playing() || view.m_rightout->playing();
+    return isLeaving || view.m_newRank->playing() || m_flyingKeys > 0;
 }
 
 bool BattleMainView::TellRankGold() {
@@ -246,15 +249,15 @@ bool BattleMainView::TellRankGold() {
 
 void BattleMainView::TellNewRank() {
     PATCHABLE(BattleMainView::TellNewRank);
-    static const TextId withItsGold = 50016;
-    BattleMainProxy& hub = BattleMainProxy::inst();
-    const int gold = std::exchange(hub.rankGold, 0);
+    static const TextId newRankAndGold = 50016;
+    BattleMainProxy& model = BattleMainProxy::inst();
+    const int gold = std::exchange(model.rankGold, 0);
     ShowRank();
     UIVfxDatas::Place(mContentPane()->m_rankIconVfx, "ui_base_lvup", {});
-    const Rankconfig* row = RankconfigManager::Instance().GetConfig(hub.newLevel);
+    const Rankconfig* row = RankconfigManager::Instance().GetConfig(model.newLevel);
     if (row)
-        FloatTipsController::inst().ShowTips(withItsGold(UIHepler::GetString(row->name), Helper::GetMoneyStr(gold)));
-    PlayOpenAllChestAni();  // else a chest that he has just won isn't there yet
+        FloatTipsController::inst().ShowTips(newRankAndGold(UIHepler::GetString(row->name), Helper::GetMoneyStr(gold)));
+    PlayOpenAllChestAni();  // new chests stay hidden until this has run
 }
 
 void BattleMainView::ShowGuild() {
@@ -268,14 +271,14 @@ void BattleMainView::ShowGuild() {
         mContentPane()->m_guild_badgeicon->setUrl(UIHepler::GetGuildBadgePath(guild.guildBadge));
 }
 
-// ---- Coming and going
+// ---- Animations
 
 void BattleMainView::CrossMovie(MovieType movie) {
     PATCHABLE(BattleMainView::CrossMovie, movie);
     Slide(*this, movie, [movie] {
         GuideSys& guide = GuideSys::inst();
-        guide.OfferStep(GuideStep::toTheHeroes);
-        if (movie != MovieType::RIGHTIN || !guide.isAt(GuideStep::nameYourself)) return;
+        guide.OfferStep(GuideStep::openHeroes);
+        if (movie != MovieType::RIGHTIN || !guide.isAt(GuideStep::chooseName)) return;
         BattleMainSys::inst().OpenChangeName();
         SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_input_name, "");
     });
@@ -293,33 +296,34 @@ void BattleMainView::ShowAni() {
     mContentPane()->m_born->play([] { BattleMainSys::inst().CelebrateNext(); });
 }
 
-// Light runs over the battle button when the page opens. Then the page is still: it costs nothing while nobody acts.
+// Plays the light on the battle button for a moment when the page opens. A permanent effect would keep the device busy
+// while the player does nothing.
 void BattleMainView::LoadVfx() {
     PATCHABLE(BattleMainView::LoadVfx);
     constexpr double secondsOfShine = 2.4;
     ui::Graph* button = mContentPane()->m_battleBtnvfx;
     UIVfxDatas::PlaceOnce(button, "ui_battlebottom");
-    if (!button->holds()) return;
-    const engine::Ref<engine::Node> shine = button->held();
+    if (!button->hasSceneObject()) return;
+    const engine::Ref<engine::Node> shine = button->sceneObject();
     shine->setActive(false);
     shine->setActive(true);
     m_shine.stop();
-    m_shine = engine::after(secondsOfShine, [shine] {
+    m_shine = engine::runAfter(secondsOfShine, [shine] {
         if (shine) shine->setActive(false);
     });
 }
 
-// To another crossing of a grid, an even number of steps away.
+// Moves the background's light to another crossing of its grid. The two random steps must both be even or both be odd.
 void BattleMainView::SetLightNewPos() {
     PATCHABLE(BattleMainView::SetLightNewPos);
-    static std::minstd_rand chance;
+    static std::minstd_rand generator;
     std::uniform_int_distribution steps(-4, 4);
     constexpr float step = 86;
-    engine::Vec2 place = mContentPane()->m_light1->position();
-    while (place == mContentPane()->m_light1->position()) {
-        const int across = steps(chance), down = steps(chance);
+    engine::Vec2 crossing = mContentPane()->m_light1->position();
+    while (crossing == mContentPane()->m_light1->position()) {
+        const int across = steps(generator), down = steps(generator);
         if (across % 2 == down % 2)
-            place = bgLight1 + engine::Vec2{static_cast<float>(across), static_cast<float>(down)} * step;
+            crossing = bgLight1 + engine::Vec2{static_cast<float>(across), static_cast<float>(down)} * step;
     }
-    mContentPane()->m_light1->setPosition(place.x, place.y);
+    mContentPane()->m_light1->setPosition(crossing.x, crossing.y);
 }

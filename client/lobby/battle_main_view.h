@@ -9,26 +9,25 @@
 
 struct BattleChest;
 
-// The page between two fights: who the player is, how far he has come, what waits to be opened, and the way into the
-// next fight. It shows what the models hold.
+// The lobby's main page: the player's profile and progress, chests and offers, and the buttons that start a fight.
 class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, public LobbyPage, public GuideTargets {
   public:
     void CrossMovie(MovieType movie) override;
     ui::Widget* GetGObject(const std::string& name) override;
     void RefreshUserInfo();
-    // False when there is nothing to tell. The emblem turns over for the gold that a new rank brought.
+    // Turns over the rank's emblem and shows the gold that a new rank has brought. Returns false if there is none.
     bool TellRankGold();
     bool AnnounceFreeFights();
     bool IsCelebrating() const;
-    // Or all offers.
+    // Returns whether the menu or the panel with all offers is open.
     bool IsMenuOpen() const;
 
     // Chests (lobby_chests.cpp).
     void RefreshChest();
-    // Keys fly from the rank to the chests that it unlocked.
+    // Lets keys fly from the rank's emblem to the chests that a new rank has unlocked.
     void PlayOpenAllChestAni();
 
-    // Entries of other features and their red points (lobby_icons.cpp).
+    // Buttons of other features and their badges (lobby_icons.cpp).
     void RefreshActivity();
     void RefreshFristRecharge();
     void RefreshVip();
@@ -44,7 +43,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void RefreshHeadRedPoint();
     void RefreshAchieveRedPoint();
     void RefreshExpeditionRedPoint();
-    // Runes fly from the fight into their box.
+    // Lets new runes fly from the battle button into the rune box.
     void PlayGetRuneAni(int green, int red, int blue, int yellow);
 
   protected:
@@ -54,16 +53,16 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void OnHide() override;
 
   private:
-    // lobby_offers.cpp
+    // Buttons of offers and events beside the battle button (lobby_offers.cpp).
     void PrepareOffers();
     void PlaceOffers();
-    void SpreadOffers(const std::vector<ui::Component*>& there);
+    void SpreadOffers(const std::vector<ui::Component*>& visibleOffers);
     void ShowAllOffers();
     void CloseOffers();
 
     void SetBtnClickEvent();
     void TellNewRank();
-    void PopupOtherView();
+    void PopupOtherView();  // opens or closes the menu
     void ShowFights();
     void LoadVfx();
     void SetLightNewPos();
@@ -92,10 +91,10 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
 
     std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
     engine::RoutineHandle m_shine;
-    Listening m_menuListens;                     // to the back key, while the menu or all offers are open
-    std::vector<ui::Component*> m_offers;        // the most important first
-    std::vector<ui::Component*> m_placedOffers;  // by place; null where nobody stands
+    Listening m_menuListens;               // for the back key, while the menu or the panel with all offers is open
+    std::vector<ui::Component*> m_offers;  // all offers, the most important first
+    std::vector<ui::Component*> m_placedOffers;  // by position beside the battle button; null where it is free
     engine::Vec2 bgLight1;
-    int m_seconds = 0;  // since it showed
+    int m_seconds = 0;  // since the page opened
     int m_flyingKeys = 0;
 };

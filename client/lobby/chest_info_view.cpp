@@ -24,7 +24,7 @@ using QueueState = UI_ChestInfo::QueueStateCtrl;
 
 REGISTER_WINDOW(ChestInfoView, Layer::Dialog);
 
-static const TextId needMore = 80002, watchToHurry = 100101, watchToOpen = 100102;
+static const TextId needMoreKeys = 80002, watchToSpeedUp = 100101, watchToOpen = 100102;
 static constexpr int keyItem = 17, hour = 3600;
 
 void ChestInfoView::OnInit() {
@@ -58,8 +58,8 @@ void ChestInfoView::OnHide() {
 
 const BattleChest* ChestInfoView::Selected() const {
     PATCHABLE(ChestInfoView::Selected);
-    const BattleMainProxy& hub = BattleMainProxy::inst();
-    const BattleChest* chest = hub.GetBattleChestByPosition(hub.currentSelectChestPosition);
+    const BattleMainProxy& model = BattleMainProxy::inst();
+    const BattleChest* chest = model.GetBattleChestByPosition(model.currentSelectChestPosition);
     return chest && chest->chestId != 0 ? chest : nullptr;
 }
 
@@ -87,10 +87,10 @@ void ChestInfoView::SetContents(int chestId) {
                                       ? engine::format("{0:N0}", row->gold_min)
                                       : engine::format("{0:N0} - {1:N0}", row->gold_min, row->gold_max));
     view.m_cardCountText->setText(engine::format("{0:N0}", row->sum));
-    const auto sure = [](int count) { return count < 1 ? "—" : engine::format("x{0:N0}", count); };
-    const SureCards cards = SureCards::In(*row);
-    view.m_rareCardCountTxt->setText(sure(cards.rare));
-    view.m_legendCardCountTxt->setText(sure(cards.legend));
+    const auto guaranteedText = [](int count) { return count < 1 ? "—" : engine::format("x{0:N0}", count); };
+    const GuaranteedCards cards = GuaranteedCards::In(*row);
+    view.m_rareCardCountTxt->setText(guaranteedText(cards.rare));
+    view.m_legendCardCountTxt->setText(guaranteedText(cards.legend));
 }
 
 void ChestInfoView::SetState(const BattleChest& chest, const BattleChestInfo& info) {
@@ -122,19 +122,19 @@ void ChestInfoView::UpdateTime() {
     if (!chest->isUnlock) return;
     if (chest->cdTime < 1) return Hide();
     mContentPane()->m_countDownText->setText(UIHepler::GetTimeStr(chest->cdTime, 2));
-    mContentPane()->m_adText->setText(chest->cdTime > hour ? watchToHurry : watchToOpen);
+    mContentPane()->m_adText->setText(chest->cdTime > hour ? watchToSpeedUp : watchToOpen);
     ShowPrice(chest->cdTime);
 }
 
 void ChestInfoView::SetQueueState(const BattleChest& chest, const BattleChestInfo& info) {
     PATCHABLE(ChestInfoView::SetQueueState, chest, info);
-    const bool othersUnlock = info.currentUnlockPosition != -1 && info.currentUnlockPosition != chest.position;
+    const bool isOtherUnlocking = info.currentUnlockPosition != -1 && info.currentUnlockPosition != chest.position;
     QueueState state = QueueState::none;
-    if (othersUnlock && chest.queuing)
+    if (isOtherUnlocking && chest.queuing)
         state = QueueState::queued;
-    else if (othersUnlock && ActivityProxy::inst().IsActivatePrivilege())
+    else if (isOtherUnlocking && ActivityProxy::inst().IsActivatePrivilege())
         state = QueueState::free;
-    else if (othersUnlock)
+    else if (isOtherUnlocking)
         state = QueueState::offer;
     mContentPane()->m_queueStateCtrl.show(state);
 }
@@ -147,7 +147,7 @@ void ChestInfoView::SetKeyUnlockState(const BattleChest& chest, const BattleChes
     mContentPane()->m_keyEnough.show(info.keyCount >= chest.costKey);
 }
 
-// ---- Ways to open it
+// ---- Ways to open the chest
 
 void ChestInfoView::StartUnlocking() {
     PATCHABLE(ChestInfoView::StartUnlocking);
@@ -172,7 +172,7 @@ void ChestInfoView::OpenWithKeys() {
     if (BattleMainProxy::inst().battleMainData.battleChestInfo->keyCount >= chest->costKey)
         return BattleMainProxy::inst().ChestKeyOpenRqst(chest->position);
     const Itemconfig* key = ItemconfigManager::Instance().GetConfig(keyItem);
-    FloatTipsController::inst().ShowTips(needMore(key ? UIHepler::GetString(key->name) : ""));
+    FloatTipsController::inst().ShowTips(needMoreKeys(key ? UIHepler::GetString(key->name) : ""));
 }
 
 void ChestInfoView::Queue() {

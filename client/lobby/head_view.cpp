@@ -18,7 +18,7 @@ using BattleMainUI::UI_HeadView;
 
 REGISTER_WINDOW(HeadView, Layer::Dialog);
 
-static const TextId wornAlready = 15002;
+static const TextId alreadyInUse = 15002;
 static constexpr Parameter standardAvatar{40001}, standardFrame{132};
 
 void HeadView::OnInit() {
@@ -69,7 +69,7 @@ void HeadView::OnLabelSelectedCtrlChange() {
     SetTopData();
 }
 
-// The selected one; who owns none wears what everybody has.
+// Returns the selected avatar or frame. Players who own none have the standard one.
 const HeadPortraitConfig* HeadView::GetHeadConfigByIndex(const Kind& kind) const {
     PATCHABLE(HeadView::GetHeadConfigByIndex, kind);
     if (kind.selected < static_cast<int>(kind.owned.size())) return kind.owned[static_cast<size_t>(kind.selected)];
@@ -104,12 +104,12 @@ void HeadView::SetTopData() {
 
 void HeadView::OnOkBtnClick() {
     PATCHABLE(HeadView::OnOkBtnClick);
-    // 0 keeps what is worn.
+    // Returns the id of a new choice, or 0 if the player has chosen what they use already.
     const auto changed = [this](const Kind& kind) {
         const HeadPortraitConfig* chosen = GetHeadConfigByIndex(kind);
         return chosen && chosen->ID != kind.worn ? chosen->ID : 0;
     };
     const int avatar = changed(m_avatars), frame = changed(m_frames);
-    if (avatar == 0 && frame == 0) return FloatTipsController::inst().ShowTips(wornAlready);
+    if (avatar == 0 && frame == 0) return FloatTipsController::inst().ShowTips(alreadyInUse);
     BattleMainSys::inst().ChangeHead(avatar, frame);
 }

@@ -1,4 +1,4 @@
-// The lobby page's four places for chests.
+// The four slots for chests on the lobby's main page.
 #include <charconv>
 
 #include "client/account/sdk_manager.h"
@@ -27,7 +27,7 @@ using Lock = UI_battleBoxItem::LockStateCtrl;
 
 void BattleMainView::RefreshChest() {
     PATCHABLE(BattleMainView::RefreshChest);
-    if (m_flyingKeys > 0) return;  // each chest opens when its key arrives
+    if (m_flyingKeys > 0) return;  // each slot is updated when its key arrives
     for (UI_battleBoxItem* slot : chestItems) slot->onClick.clear();
     const auto& info = BattleMainProxy::inst().battleMainData.battleChestInfo;
     if (!info) return;
@@ -37,7 +37,7 @@ void BattleMainView::RefreshChest() {
     ShakeReadyChests();
 }
 
-static Lock lockOf(const BattleChestInfo& info, const BattleChest& chest) {
+static Lock lockState(const BattleChestInfo& info, const BattleChest& chest) {
     if (info.currentUnlockPosition == -1) return Lock::free;
     if (chest.queuing) return Lock::queued;
     const bool mayQueue = ActivityProxy::inst().IsActivatePrivilege() && info.currentUnlockPosition != chest.position &&
@@ -48,15 +48,15 @@ static Lock lockOf(const BattleChestInfo& info, const BattleChest& chest) {
 void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest& chest) {
     PATCHABLE(BattleMainView::SetBattleBoxItem, slot, chest);
     const chestConfig* row = ChestconfigManager::Instance().GetConfig(chest.chestId);
-    const bool arrives = row && slot.m_HideCtr.shows(UI_battleBoxItem::HideCtr::empty);
+    const bool isNew = row && slot.m_HideCtr.shows(UI_battleBoxItem::HideCtr::empty);
     slot.m_HideCtr.show(row);
     if (!row) return slot.m_stateCtr.show(Slot::empty);
-    if (arrives) slot.m_t0->play();
+    if (isNew) slot.m_t0->play();
     const int position = chest.position;
     slot.onClick.set([position] { BattleMainSys::inst().ShowBattleInfoView(position); });
     slot.m_level->setVar("level", RanksOfChest(*row))->applyVars();
     slot.m_isSpeedUp.show(chest.isSpeedUp);
-    slot.m_lockStateCtrl.show(lockOf(*BattleMainProxy::inst().battleMainData.battleChestInfo, chest));
+    slot.m_lockStateCtrl.show(lockState(*BattleMainProxy::inst().battleMainData.battleChestInfo, chest));
     ChestFigure::Show(slot.m_chest, chest.chestId);
 
     const std::string time = UIHepler::GetTimeStr(chest.cdTime, 2);
@@ -74,15 +74,15 @@ void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest&
     }
 }
 
-// What can be opened reminds of itself now and then, one after the other.
+// Looks at another slot every two seconds, and shakes its chest if the player can open it.
 void BattleMainView::ShakeReadyChests() {
     PATCHABLE(BattleMainView::ShakeReadyChests);
-    const auto turn = static_cast<size_t>(m_seconds / 2 % 4);
-    if (m_seconds % 2 == 0 && chestItems[turn]->m_stateCtr.shows(Slot::ready))
-        ChestFigure::Shake(chestItems[turn]->m_chest);
+    const auto slotInTurn = static_cast<size_t>(m_seconds / 2 % 4);
+    if (m_seconds % 2 == 0 && chestItems[slotInTurn]->m_stateCtr.shows(Slot::ready))
+        ChestFigure::Shake(chestItems[slotInTurn]->m_chest);
 }
 
-// ---- A new rank unlocks what waits
+// ---- A new rank unlocks chests
 
 static constexpr float keyScale = 0.2f;
 static constexpr int firstKeyTimer = 2001;
@@ -103,17 +103,17 @@ void BattleMainView::PlayOpenAllChestAni() {
 
 void BattleMainView::SendKey(int number, int place) {
     PATCHABLE(BattleMainView::SendKey, number, place);
-    UI_RankUpKeyVfx* made = UI_RankUpKeyVfx::CreateInstance();
-    if (!made) return;
-    UIVfxDatas::PlaceOnce(made->m_vfx, "ui_star_trail");
-    mContentPane()->addChild(made);
-    made->setVisible(false);
+    UI_RankUpKeyVfx* keyWidget = UI_RankUpKeyVfx::CreateInstance();
+    if (!keyWidget) return;
+    UIVfxDatas::PlaceOnce(keyWidget->m_vfx, "ui_star_trail");
+    mContentPane()->addChild(keyWidget);
+    keyWidget->setVisible(false);
     const ui::Widget& rank = *mContentPane()->m_rankIcon;
     const ui::Widget& slot = *chestItems.at(static_cast<size_t>(place));
-    made->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
-    const engine::Vec2 goal{slot.x() + slot.width() / 2 - made->width() * keyScale / 2,
-                            slot.y() + slot.height() / 2 - made->height() * keyScale / 2};
-    const engine::Ref<UI_RankUpKeyVfx> key = made;
+    keyWidget->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
+    const engine::Vec2 goal{slot.x() + slot.width() / 2 - keyWidget->width() * keyScale / 2,
+                            slot.y() + slot.height() / 2 - keyWidget->height() * keyScale / 2};
+    const engine::Ref<UI_RankUpKeyVfx> key = keyWidget;
     const auto arrive = [this, key, place] {
         if (key) key->dispose();
         --m_flyingKeys;
@@ -130,9 +130,9 @@ void BattleMainView::SendKey(int number, int place) {
         key->moveTo(goal.x, goal.y, 0.5)->onComplete(arrive);
     };
     const float delay = 0.2f * static_cast<float>(number + 1);
-    // One that still flies from an earlier rank keeps its timer.
+    // Leave out the key if the animation of an earlier rank still uses its timer.
     if (GameTimerManager::inst().AddTimer({firstKeyTimer + number, delay, fly, 1}))
         ++m_flyingKeys;
     else
-        made->dispose();
+        keyWidget->dispose();
 }

@@ -1,5 +1,4 @@
-// The lobby page's entries of other features, their red points, and runes on their way into the box. Each entry follows
-// from its feature's model.
+// Buttons of other features on the lobby's main page, their badges, and the animation of new runes.
 #include <algorithm>
 #include <random>
 
@@ -47,7 +46,7 @@ static std::string clockTime(int seconds) {
 
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
-    // As in m_offers: of those that come together, the first one gets the first place.
+    // Keep the order of m_offers: each button takes the first free position as soon as it shows.
     RefreshWeekDailyGift();
     RefreshFreeChest();
     RefreshChallenge();
@@ -116,8 +115,8 @@ void BattleMainView::RefreshMonthCard() {
         [] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); });
 }
 
-// Until the first of them ends: whoever reads a later time misses it.
-static std::string timeLeft(const std::vector<LimitedPackage>& offers) {
+// Returns the time until the first of these offers ends.
+static std::string timeToFirstEnd(const std::vector<LimitedPackage>& offers) {
     int next = 0;
     for (const LimitedPackage& offer : offers)
         if (offer.remainTime > 0 && (next == 0 || offer.remainTime < next)) next = offer.remainTime;
@@ -130,7 +129,7 @@ void BattleMainView::RefreshLimitedRecharge() {
     const LimitChargePackageData offers = activities().LimitedPackageData.value_or(LimitChargePackageData());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
-    icon.m_n2->setText(timeLeft(offers.packageList));
+    icon.m_n2->setText(timeToFirstEnd(offers.packageList));
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
 
@@ -164,7 +163,7 @@ void BattleMainView::RefreshHeroFreshUpgrad() {
         [] { BattleMainSys::inst().ShowHeroFlashUpgrad(E_HeroQulity::Legend); });
 }
 
-// ---- What can be collected or visited
+// ---- Rewards and events
 
 void BattleMainView::RefreshGloryRoadTips() {
     PATCHABLE(BattleMainView::RefreshGloryRoadTips);
@@ -206,7 +205,7 @@ void BattleMainView::RefreshWeekDailyGift() {
     RefreshWeekDailyGiftTime();
 }
 
-static std::string giftText(int seconds) {
+static std::string giftTimeText(int seconds) {
     return seconds < 1 ? std::string(gift) : clockTime(seconds) + " " + std::string(gift);
 }
 
@@ -214,7 +213,7 @@ void BattleMainView::RefreshWeekDailyGiftTime() {
     PATCHABLE(BattleMainView::RefreshWeekDailyGiftTime);
     const auto& offer = activities().weekDailyGiftData;
     if (!offer) return;
-    mContentPane()->m_weekGift->m_titleTxt->setText(giftText(offer->time));
+    mContentPane()->m_weekGift->m_titleTxt->setText(giftTimeText(offer->time));
     mContentPane()->m_weekGift->m_redPoint->setVisible(offer->time < 1);
 }
 
@@ -233,7 +232,7 @@ void BattleMainView::RefreshChallenge() {
     const gameData& player = gameDataPorx::inst()._data;
     const int opensAt = valueOf(challengeFromRank);
     const bool open = player.rankMax >= opensAt;
-    // One rank before, it shows what comes.
+    // Show the locked button one rank before the challenges become available.
     mContentPane()->m_showChallengeItem.show(challenge.opening && (open || player.rank + 1 == opensAt));
     icon.m_unLockCtrl.show(open);
     icon.setTouchable(open);
@@ -255,7 +254,7 @@ void BattleMainView::RefreshPiggy(bool ani) {
 void BattleMainView::RefreshFriendlyBattleState() {
     PATCHABLE(BattleMainView::RefreshFriendlyBattleState);
     if (!mContentPane()) return;
-    // Somebody else's invitation, not the player's own.
+    // Show only invitations from friends, not the player's own.
     const FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
     const bool invited = battle.opening && !battle.owner;
     UI_BattleMainUI& view = *mContentPane();
@@ -267,10 +266,10 @@ void BattleMainView::RefreshFriendlyBattleState() {
 
 // ---- The season pass
 
-static void showWins(UI_BattleMainUI& view, const MazeData& maze) {
+static void showPassProgress(UI_BattleMainUI& view, const MazeData& maze) {
     view.m_pliesNum->setText(std::to_string(maze.currntTire));
-    const auto tier = std::ranges::find(maze.rankList, maze.currntTire, &SeasonRank::id);
-    const int need = tier == maze.rankList.end() ? 0 : tier->activeNeedLevel, wins = maze.passport->winCount;
+    const auto step = std::ranges::find(maze.rankList, maze.currntTire, &SeasonRank::id);
+    const int need = step == maze.rankList.end() ? 0 : step->activeNeedLevel, wins = maze.passport->winCount;
     view.m_WinNumber->setText(engine::format("{0}/{1}", wins, need));
     const int pieces = view.m_mazeBar->numChildren();
     for (int i = 0; i < pieces; ++i) view.m_mazeBar->childAt(i)->setVisible(need > 0 && i < wins * pieces / need);
@@ -285,9 +284,9 @@ void BattleMainView::RefreshMaze() {
     if (!maze.passport || maze.passport->opening != 1) return view.m_mazePassState.show(State::none);
     view.m_mazeIcom->setUrl(engine::format("ui://common/bg_BP_season{0}", maze.passport->iconUrl));
     if (gameDataPorx::inst()._data.rank >= maze.passport->unlockRank) {
-        const bool waits = maze.lockTire != -1 && maze.currntTire >= maze.lockTire;
-        view.m_mazePassState.show(waits ? State::next : State::wins);
-        showWins(view, maze);
+        const bool isStepLocked = maze.lockTire != -1 && maze.currntTire >= maze.lockTire;
+        view.m_mazePassState.show(isStepLocked ? State::next : State::wins);
+        showPassProgress(view, maze);
         view.m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(maze.lockRemainTime, 2));
         return view.m_mazeAward.show(maze.awardTire != -1);
     }
@@ -296,7 +295,7 @@ void BattleMainView::RefreshMaze() {
         return view.m_levelLockTxt->setVar("level", std::to_string(maze.passport->unlockRank))->applyVars();
     }
     view.m_mazePassState.show(State::over);
-    // Once a season, what nobody collected asks for it.
+    // After a season, open the pass once if it still has rewards to claim.
     const std::string seen = engine::format("puss_{0}", maze.passport->seasonId);
     if (maze.awardTire == -1 || engine::Preferences::getInt(seen) != 0) return;
     engine::Preferences::setInt(seen, 1);
@@ -318,8 +317,8 @@ void BattleMainView::UpdateRemainTime() {
     RefreshWeekDailyGiftTime();
     if (const auto& gems = activities().extraGemPackageData; gems && gems->remainTime > 0)
         mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(gems->remainTime, 1));
-    if (const auto& baskets = activities().LimitedPackageData)
-        mContentPane()->m_LimitedCharge->m_n2->setText(timeLeft(baskets->packageList));
+    if (const auto& limitedOffers = activities().LimitedPackageData)
+        mContentPane()->m_LimitedCharge->m_n2->setText(timeToFirstEnd(limitedOffers->packageList));
     const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
     if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
     const std::pair<const std::optional<HeroFlashUpgradeData>&, ui::TextField*> offers[] = {
@@ -332,7 +331,7 @@ void BattleMainView::UpdateRemainTime() {
     }
 }
 
-// ---- Red points
+// ---- Badges
 
 void BattleMainView::RefreshHeadRedPoint() {
     PATCHABLE(BattleMainView::RefreshHeadRedPoint);
@@ -357,16 +356,16 @@ void BattleMainView::RefreshExpeditionRedPoint() {
     mContentPane()->m_ExpeditionBtn->m_expeditionRedPointCtrl.show(RuneBoxView::HasNews());
 }
 
-// ---- Runes on their way
+// ---- Flying runes
 
 static constexpr int firstRuneTimer = 3001;
-static constexpr int mostRunes = 20;  // of a colour: more can't be told apart
+static constexpr int maxRunes = 20;  // of one colour; players couldn't tell more apart
 
 void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
     PATCHABLE(BattleMainView::PlayGetRuneAni, green, red, blue, yellow);
     int number = 0;
     for (int colour = 0; const int count : {green, red, blue, yellow}) {
-        for (int i = 0; i < std::min(count, mostRunes); ++i) SendRune(colour, number++);
+        for (int i = 0; i < std::min(count, maxRunes); ++i) SendRune(colour, number++);
         ++colour;
     }
 }
@@ -374,31 +373,31 @@ void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
 void BattleMainView::SendRune(int colour, int number) {
     PATCHABLE(BattleMainView::SendRune, colour, number);
     UI_BattleMainUI& view = *mContentPane();
-    UI_GetRuneVfx* made = UI_GetRuneVfx::CreateInstance();
-    if (!made) return;
-    UIVfxDatas::PlaceOnce(made->m_vfx, "ui_star_trail");
-    view.addChild(made);
-    made->setVisible(false);
-    made->m_colorCtr->setSelectedIndex(colour);
+    UI_GetRuneVfx* runeWidget = UI_GetRuneVfx::CreateInstance();
+    if (!runeWidget) return;
+    UIVfxDatas::PlaceOnce(runeWidget->m_vfx, "ui_star_trail");
+    view.addChild(runeWidget);
+    runeWidget->setVisible(false);
+    runeWidget->m_colorCtr->setSelectedIndex(colour);
     const ui::Widget& battle = *view.m_battleBtn;
     const engine::Vec2 start{battle.x() + battle.width() / 2, battle.y() + battle.height() / 2};
-    made->setPosition(start.x, start.y);
+    runeWidget->setPosition(start.x, start.y);
     const ui::Widget& box = *view.m_ExpeditionBtn->m_TaskBtn;
-    const engine::Vec2 goal = box.localTo(&view, {box.width() / 2, box.height() / 2});
+    const engine::Vec2 goal = box.localToWidget(&view, {box.width() / 2, box.height() / 2});
 
-    const auto fly = [rune = engine::Ref<UI_GetRuneVfx>(made), start, goal,
+    const auto fly = [rune = engine::Ref<UI_GetRuneVfx>(runeWidget), start, goal,
                       height = view.m_rankIcon->y() + view.m_rankIcon->height() / 2] {
         if (!rune) return;
-        static std::minstd_rand chance;
-        const float aside = std::uniform_real_distribution(401.f, 500.f)(chance);
+        static std::minstd_rand generator;
+        const float aside = std::uniform_real_distribution(401.f, 500.f)(generator);
         rune->setVisible(true);
         rune->scaleTo(0.2f, 0.2f, 0.4);
-        rune->curveTo({start.x - aside, height}, goal, std::uniform_real_distribution(0.4, 0.6)(chance))
+        rune->curveTo({start.x - aside, height}, goal, std::uniform_real_distribution(0.4, 0.6)(generator))
             ->onComplete([rune] {
                 if (rune) rune->dispose();
             });
     };
     const float delay = 0.1f * static_cast<float>(colour + 1);
-    // One that still flies from an earlier gain keeps its timer.
-    if (!GameTimerManager::inst().AddTimer({firstRuneTimer + number, delay, fly, 1})) made->dispose();
+    // Leave out the rune if the animation of an earlier gain still uses its timer.
+    if (!GameTimerManager::inst().AddTimer({firstRuneTimer + number, delay, fly, 1})) runeWidget->dispose();
 }

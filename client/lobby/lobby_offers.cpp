@@ -1,5 +1,5 @@
-// Offers and events around the battle button. As many as have room stand at both sides; where there are more, the last
-// place belongs to a button that shows all of them.
+// Buttons of offers and events at both sides of the battle button. If there are too many, the last position has a
+// button that opens a panel with all of them.
 #include <algorithm>
 #include <array>
 
@@ -11,7 +11,7 @@ using Offers = BattleMainUI::UI_BattleMainUI::Offers;
 void BattleMainView::PrepareOffers() {
     PATCHABLE(BattleMainView::PrepareOffers);
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
-    // What can be taken or played comes first.
+    // Free rewards and playable events come first.
     m_offers = {view.m_weekGift,     view.m_freeChest,     view.m_challengeItem,   view.m_fristRecharge,
                 view.m_piggy,        view.m_rareHeroFlash, view.m_legendHeroFlash, view.m_LimitedCharge,
                 view.m_RemainCharge, view.m_ExtraGemIcon,  view.m_monthcardIcon,   view.m_vipIcon,
@@ -26,60 +26,61 @@ void BattleMainView::PrepareOffers() {
     view.m_offersCover->onClick.set({this, &BattleMainView::CloseOffers});
 }
 
-static bool hasNews(const ui::Component& offer) {
-    for (const char* point : {"redPoint", "achieveRedPoint"})
-        if (const ui::Widget* news = offer.child(point); news && news->shown()) return true;
+static bool hasBadge(const ui::Component& offer) {
+    for (const char* name : {"redPoint", "achieveRedPoint"})
+        if (const ui::Widget* badge = offer.child(name); badge && badge->shown()) return true;
     return false;
 }
 
-static void standAt(ui::Widget& offer, float middle, float top) {
+static void setTopCentre(ui::Widget& offer, float middle, float top) {
     offer.setPosition(middle - offer.width() / 2, top);
 }
 
 void BattleMainView::PlaceOffers() {
     PATCHABLE(BattleMainView::PlaceOffers);
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
-    std::vector<ui::Component*> there;
+    std::vector<ui::Component*> visibleOffers;
     for (ui::Component* offer : m_offers) {
         offer->setVisible(true);
-        if (offer->shown()) there.push_back(offer);
+        if (offer->shown()) visibleOffers.push_back(offer);
     }
     const std::array<const ui::Widget*, 5> places{view.m_offerPlace0, view.m_offerPlace1, view.m_offerPlace2,
                                                   view.m_offerPlace3, view.m_offerPlace4};
-    const bool isMany = there.size() > places.size();
-    if (isMany && view.m_offers.shows(Offers::all)) return SpreadOffers(there);
+    const bool isMany = visibleOffers.size() > places.size();
+    if (isMany && view.m_offers.shows(Offers::all)) return SpreadOffers(visibleOffers);
     view.m_offers.show(isMany ? Offers::many : Offers::few);
-    bool news = false;
-    const size_t room = std::min(there.size(), places.size() - (isMany ? 1 : 0));
-    for (size_t i = room; i < there.size(); ++i) {
-        there[i]->setVisible(false);
-        news = news || hasNews(*there[i]);
+    bool hasHiddenBadge = false;
+    const size_t room = std::min(visibleOffers.size(), places.size() - (isMany ? 1 : 0));
+    for (size_t i = room; i < visibleOffers.size(); ++i) {
+        visibleOffers[i]->setVisible(false);
+        hasHiddenBadge = hasHiddenBadge || hasBadge(*visibleOffers[i]);
     }
-    view.m_offersBtn->m_news.show(news);
-    there.resize(room);
-    // Who has a place keeps it, or a finger that knows the way lands on another one.
+    view.m_offersBtn->m_news.show(hasHiddenBadge);
+    visibleOffers.resize(room);
+    // Keep each offer in its position, or players who tap it by habit would open another one.
     m_placedOffers.resize(places.size() - (isMany ? 1 : 0));
-    for (ui::Component*& one : m_placedOffers)
-        if (std::ranges::count(there, one) == 0) one = nullptr;
-    for (ui::Component* offer : there)
+    for (ui::Component*& placed : m_placedOffers)
+        if (std::ranges::count(visibleOffers, placed) == 0) placed = nullptr;
+    for (ui::Component* offer : visibleOffers)
         if (std::ranges::count(m_placedOffers, offer) == 0) *std::ranges::find(m_placedOffers, nullptr) = offer;
     for (size_t i = 0; i < m_placedOffers.size(); ++i)
-        if (m_placedOffers[i]) standAt(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
+        if (m_placedOffers[i])
+            setTopCentre(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
 }
 
-// All of them on a panel, in rows.
-void BattleMainView::SpreadOffers(const std::vector<ui::Component*>& there) {
-    PATCHABLE(BattleMainView::SpreadOffers, there);
+// Places all offers in rows on the panel.
+void BattleMainView::SpreadOffers(const std::vector<ui::Component*>& visibleOffers) {
+    PATCHABLE(BattleMainView::SpreadOffers, visibleOffers);
     constexpr int columns = 4;
     constexpr float above = 130, below = 30, side = 60, rowHeight = 216;
     ui::Widget& panel = *mContentPane()->m_offersPanel;
-    const int rows = (static_cast<int>(there.size()) + columns - 1) / columns;
+    const int rows = (static_cast<int>(visibleOffers.size()) + columns - 1) / columns;
     panel.setHeight(above + static_cast<float>(rows) * rowHeight + below);
     const float columnWidth = (panel.width() - 2 * side) / columns;
-    for (int i = 0; i < static_cast<int>(there.size()); ++i)
-        standAt(*there[static_cast<size_t>(i)],
-                panel.x() + side + columnWidth * (static_cast<float>(i % columns) + 0.5f),
-                panel.y() + above + static_cast<float>(i / columns) * rowHeight);
+    for (int i = 0; i < static_cast<int>(visibleOffers.size()); ++i)
+        setTopCentre(*visibleOffers[static_cast<size_t>(i)],
+                     panel.x() + side + columnWidth * (static_cast<float>(i % columns) + 0.5f),
+                     panel.y() + above + static_cast<float>(i / columns) * rowHeight);
 }
 
 void BattleMainView::ShowAllOffers() {

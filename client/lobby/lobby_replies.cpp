@@ -1,4 +1,4 @@
-// What the lobby redraws, closes or opens when the server has answered. The models hear each answer first.
+// Refreshes, closes or opens windows of the lobby when a reply arrives. The models have handled it before.
 #include <utility>
 
 #include "client/account/game_ad_manager.h"
@@ -34,14 +34,14 @@
 #include "common/messages/tasks.h"
 
 template <class T>
-static T* showing() {
+static T* shownWindow() {
     return uiWindowManager::inst().Showing<T>();
 }
 
-// Nobody is offered anything between two of his chests.
-static bool mayOffer() {
-    const BattleMainProxy& hub = BattleMainProxy::inst();
-    return hub.battleMainData.battleChestInfo && !hub.HasReadyChest();
+// Returns whether offers may open by themselves: not while the player has a chest to open.
+static bool canShowOffers() {
+    const BattleMainProxy& model = BattleMainProxy::inst();
+    return model.battleMainData.battleChestInfo && !model.HasReadyChest();
 }
 
 void BattleMainSys::ListenForLobby() {
@@ -75,14 +75,14 @@ void BattleMainSys::ListenForLobby() {
     m_listening.to(this, &BattleMainSys::TasksChanged<GC_Expedition_Reward_Rspd>);
     m_listening.to(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE, this, &BattleMainSys::RefreshFriendlyBattleState);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainSys::CelebrateNext);
-    AutoPopViewSys::inst().MayOffer = mayOffer;
+    AutoPopViewSys::inst().MayOffer = canShowOffers;
 }
 
-// ---- Other features: what the lobby shows of them follows from their models
+// ---- Other features
 
 void BattleMainSys::RefreshActivity() {
     PATCHABLE(BattleMainSys::RefreshActivity);
-    BattleMainView* page = showing<BattleMainView>();
+    BattleMainView* page = shownWindow<BattleMainView>();
     if (!page) return;
     page->RefreshActivity();
     page->RefreshPiggy(true);
@@ -92,7 +92,7 @@ void BattleMainSys::RefreshActivity() {
 
 void BattleMainSys::RefreshFriendlyBattleState() {
     PATCHABLE(BattleMainSys::RefreshFriendlyBattleState);
-    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshFriendlyBattleState();
+    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshFriendlyBattleState();
 }
 
 template <class Reply>
@@ -118,7 +118,7 @@ void BattleMainSys::CheckTaskRed() {
 
 void BattleMainSys::RefreshUser() {
     PATCHABLE(BattleMainSys::RefreshUser);
-    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshUserInfo();
+    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshUserInfo();
 }
 
 void BattleMainSys::UserData(const GC_User_Data_Rspd& reply) {
@@ -128,19 +128,19 @@ void BattleMainSys::UserData(const GC_User_Data_Rspd& reply) {
 
 void BattleMainSys::RefreshHeadRedPoint() {
     PATCHABLE(BattleMainSys::RefreshHeadRedPoint);
-    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshHeadRedPoint();
+    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshHeadRedPoint();
 }
 
 void BattleMainSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
     PATCHABLE(BattleMainSys::UnlockHeadRspd, reply);
-    if (HeadView* heads = showing<HeadView>()) heads->RefreshView();
+    if (HeadView* heads = shownWindow<HeadView>()) heads->RefreshView();
 }
 
 void BattleMainSys::ItemChangeRspd(const GC_Item_Change_Rspd& reply) {
     PATCHABLE(BattleMainSys::ItemChangeRspd, reply);
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(reply.item.itemId);
     if (reply.errorCode != 0 || !row || row->type != E_ItemType::HEAD_PORTRAIT) return;
-    if (HeadView* heads = showing<HeadView>()) return heads->RefreshView();
+    if (HeadView* heads = shownWindow<HeadView>()) return heads->RefreshView();
     ++BattleMainProxy::inst().headRedPointCount;
     RefreshHeadRedPoint();
 }
@@ -152,49 +152,50 @@ void BattleMainSys::NewItemRspd(const GC_Item_New_Rspd& reply) {
 
 // ---- Chests
 
-// What a new rank unlocked stays shut until its keys have flown.
-static bool keysWait() {
+// Returns whether a new rank has unlocked chests and its keys haven't flown to them yet. The chests look locked until
+// then.
+static bool areKeysPending() {
     return ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
 }
 
 void BattleMainSys::RefreshBattleChest() {
     PATCHABLE(BattleMainSys::RefreshBattleChest);
-    BattleMainView* page = showing<BattleMainView>();
-    if (page && !keysWait()) page->RefreshChest();
+    BattleMainView* page = shownWindow<BattleMainView>();
+    if (page && !areKeysPending()) page->RefreshChest();
 }
 
 void BattleMainSys::CelebrateNext() {
     PATCHABLE(BattleMainSys::CelebrateNext);
     RefreshBattleChest();
-    BattleMainView* page = showing<BattleMainView>();
+    BattleMainView* page = shownWindow<BattleMainView>();
     if (!page || !MayCelebrate()) return;
-    const BattleMainProxy& hub = BattleMainProxy::inst();
-    if (hub.rankChange) return CheckRankSkip();
-    // What a new rank brings comes behind the road: gold, chests, then free fights.
+    const BattleMainProxy& model = BattleMainProxy::inst();
+    if (model.rankChange) return CheckRankSkip();
+    // Show the other benefits of a new rank one after another: gold, unlocked chests, the rank's own chest.
     if (page->TellRankGold()) return;
-    if (keysWait()) return page->PlayOpenAllChestAni();
+    if (areKeysPending()) return page->PlayOpenAllChestAni();
     if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
-    // Whoever has bought the level gifts collects them next.
+    // If the player has just bought the level package, open the achievements, where they can claim its rewards.
     if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();
-    if (mayOffer() && page->AnnounceFreeFights()) return;
+    if (canShowOffers() && page->AnnounceFreeFights()) return;
     AutoPopViewSys::inst().CheckPopView();
 }
 
-// Whoever left a fight is led back to it, or to its result, which comes before all that it brought.
-static bool fightComesBack() {
+// Returns whether the player is about to return to an unfinished fight or its result.
+static bool isReturningToFight() {
     return NetManager::inst().isQueued(CG_Fight_Query_Rqst::wCmd) ||
            PvpDataProxy::inst().awaited != FightState::Awaited::Nothing;
 }
 
 bool BattleMainSys::MayCelebrate() {
     PATCHABLE(BattleMainSys::MayCelebrate);
-    const BattleMainView* page = showing<BattleMainView>();
-    return !fightComesBack() && !uiWindowManager::inst().isHideAllWindow &&
+    const BattleMainView* page = shownWindow<BattleMainView>();
+    return !isReturningToFight() && !uiWindowManager::inst().isHideAllWindow &&
            uiWindowManager::inst().IsOnTop("MainView") && !FloatTipsController::inst().IsTipShowing() &&
            !(page && page->IsCelebrating());
 }
 
-// He may have opened it on another device.
+// Reloads the chests, because the player may have opened this one on another device.
 void BattleMainSys::ChestRefused(const std::string& message) {
     PATCHABLE(BattleMainSys::ChestRefused, message);
     FloatTipsController::inst().ShowRefusal(message);
@@ -204,13 +205,13 @@ void BattleMainSys::ChestRefused(const std::string& message) {
 void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestInfoRspd, reply);
     RefreshBattleChest();
-    if (ChestInfoView* info = showing<ChestInfoView>()) info->SetInfo();
+    if (ChestInfoView* info = shownWindow<ChestInfoView>()) info->SetInfo();
 }
 
 void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestUnlockRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
-    if (showing<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
+    if (shownWindow<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
     RefreshBattleChest();
     uiWindowManager::inst().HideWindow<ChestInfoView>();
 }
@@ -247,8 +248,8 @@ void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
 
 void BattleMainSys::RefreshRuneBoxView() {
     PATCHABLE(BattleMainSys::RefreshRuneBoxView);
-    if (RuneBoxView* box = showing<RuneBoxView>()) box->RefreshUI();
-    if (BattleMainView* page = showing<BattleMainView>()) page->RefreshExpeditionRedPoint();
+    if (RuneBoxView* box = shownWindow<RuneBoxView>()) box->RefreshUI();
+    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshExpeditionRedPoint();
 }
 
 void BattleMainSys::RuneBoxDataRspd(const GC_RuneBox_Data_Rspd& reply) {
@@ -261,7 +262,7 @@ void BattleMainSys::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
-    RuneBoxView* box = showing<RuneBoxView>();
+    RuneBoxView* box = shownWindow<RuneBoxView>();
     if (!box) return;
     box->ChestLevelUpVfx(false);
     MusicManager::inst().PlaySound("ChestActive");
@@ -272,7 +273,7 @@ void BattleMainSys::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
-    RuneBoxView* box = showing<RuneBoxView>();
+    RuneBoxView* box = shownWindow<RuneBoxView>();
     if (!box) return;
     box->ChestLevelUpVfx(reply.isBest == 1);
     MusicManager::inst().PlaySound("ChestLevelUp");

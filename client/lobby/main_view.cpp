@@ -38,7 +38,7 @@ using Asset = MainUI::UI_AseetAddAni::ASSET;
 
 REGISTER_WINDOW(MainView, Layer::Frame);
 
-// By tab: its button's picture and its title's text.
+// What a tab shows: the picture of its button, and the title of its page.
 struct Tab {
     const char* icon;
     TextId title;
@@ -50,13 +50,13 @@ static const auto tabs = std::to_array<Tab>({{"ui://common/tab_shop", 50001},
                                              {"ui://common/tab_tasks", 20004}});
 static constexpr int tabCount = 5;
 
-static std::map<int, std::function<std::string()>>& pageWindows() {
+static std::map<int, std::function<std::string()>>& pageWindowsByTab() {
     static std::map<int, std::function<std::string()>> windows;
     return windows;
 }
 
 bool LobbyPage::Register(E_MainViewRelevanceView tab, std::function<std::string()> window) {
-    return pageWindows().emplace(static_cast<int>(tab), std::move(window)).second;
+    return pageWindowsByTab().emplace(static_cast<int>(tab), std::move(window)).second;
 }
 
 static constexpr const char* slides[] = {"leftin", "leftout", "rightin", "rightout"};  // by MovieType
@@ -77,7 +77,7 @@ void LobbyPage::Stand(ui::Window& page) {
 
 void MainView::OnInit() {
     PATCHABLE(MainView::OnInit);
-    // The glow at the number flashes as each flying icon arrives.
+    // Each flying icon makes the glow beside the amount flash when it arrives.
     for (int i = 1; i <= 5; ++i) {
         const std::string label = "end" + std::to_string(i);
         mContentPane()->m_goldAni->m_t0->setHook(label, [this] { Flash(goldVfxGo); });
@@ -94,8 +94,8 @@ void MainView::AddListeners() {
     ListenForWayBack();
 }
 
-// From any other tab the back key leads to the fight's, and from there out of the game. The controller listens:
-// whatever window is open, on a page or over it, comes first.
+// On other tabs, the back key opens the battle tab; there, it quits the game. BattleMainSys listens for it instead of
+// this window, so that every open window gets the key first.
 void MainView::ListenForWayBack() {
     PATCHABLE(MainView::ListenForWayBack);
     m_wayBack.stop();
@@ -106,7 +106,7 @@ void MainView::ListenForWayBack() {
 
 void MainView::OnShown() {
     PATCHABLE(MainView::OnShown);
-    gameDataPorx::inst().ContinueRsst();  // first: the page that opens celebrates nothing while a fight comes back
+    gameDataPorx::inst().ContinueRsst();  // must be first: while this request waits, the page shows no news
     UI_MainUI& view = *mContentPane();
     view.m_isShowGm.show(GameConfig::m_OpenGMInput);
     RefreshPage();
@@ -157,15 +157,15 @@ void MainView::RefreshUI() {
     PATCHABLE(MainView::RefreshUI);
     UI_MainUI& view = *mContentPane();
     const gameData& player = gameDataPorx::inst()._data;
-    // Numbers that still count up would end at an older sum.
+    // Stop amounts that still count up, as they would end at an old value.
     engine::Tween::killAll(view.m_goldnum);
     engine::Tween::killAll(view.m_diamondnum);
-    // What lies in a chest that is still shut is no news yet.
-    const auto seen = [](int owned, E_CurrencyType currency) {
+    // Leaves out what is in chests whose contents the player hasn't seen yet.
+    const auto seenAmount = [](int owned, E_CurrencyType currency) {
         return Helper::GetMoneyStr(std::max(owned - OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency)), 0));
     };
-    view.m_goldnum->setText(seen(player.coin, E_CurrencyType::GOLD));
-    view.m_diamondnum->setText(seen(player.gems, E_CurrencyType::GEMS));
+    view.m_goldnum->setText(seenAmount(player.coin, E_CurrencyType::GOLD));
+    view.m_diamondnum->setText(seenAmount(player.gems, E_CurrencyType::GEMS));
     view.m_baseItem->m_baselevel->setText(std::to_string(player.level));
     const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
     view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);
@@ -208,16 +208,16 @@ void MainView::RefreshPage() {
     ShowPage(mContentPane()->m_mianbottomCon->selectedIndex());
 }
 
-// From another tab it slides in, and the old one out.
+// Shows the page of a tab. If another tab was open, its page slides out and the new one slides in.
 void MainView::ShowPage(int tab) {
     PATCHABLE(MainView::ShowPage, tab);
-    const engine::Ref<ui::Window> next = uiWindowManager::inst().GetWindow(pageWindows().at(tab)());
+    const engine::Ref<ui::Window> next = uiWindowManager::inst().GetWindow(pageWindowsByTab().at(tab)());
     const engine::Ref<ui::Window> last = std::exchange(m_page, next);
     if (!next) return;
     const bool stays = next == last && next->isShowing();
     const bool slides = last && next != last && last->isShowing() && tab != cur_uiType;
     uiWindowManager::inst().ShowWindow(next->name);
-    if (!next || !next->contentPane()) return;  // it can't be shown
+    if (!next || !next->contentPane()) return;  // the page couldn't be made
     if (stays) return;
     auto* in = dynamic_cast<LobbyPage*>(next.get());
     auto* out = dynamic_cast<LobbyPage*>(last.get());
@@ -249,10 +249,10 @@ void MainView::ShowRedCoin(MainUIType uitype, bool isShow, int num) {
     button->m_redPoint->m_count->setText(num > 0 ? std::to_string(num) : "");
 }
 
-// As they have changed since the frame was hidden.
+// Shows the badges that have changed while the tabs were hidden.
 void MainView::ShowRedPoints() {
     PATCHABLE(MainView::ShowRedPoints);
-    for (const auto& [tab, news] : BattleMainProxy::inst().battleMainData.tabNews)
+    for (const auto& [tab, news] : BattleMainProxy::inst().battleMainData.tabBadges)
         ShowRedCoin(tab, news.isShow, news.num);
 }
 
@@ -297,7 +297,7 @@ void MainView::ExpChange(int changeExp) {
         if (shown) shown->setSelectedIndex(0);
     });
     MusicManager::inst().PlaySound("BaseExpGet");
-    // After a level-up the bar starts from empty.
+    // The gain may have led to a new level. The bar then starts at 0.
     const int exp = gameDataPorx::inst()._data.exp;
     view.m_basebar->setValue(exp < changeExp ? 0 : exp - changeExp);
     view.m_basebar->tweenValue(exp, 0.6, {}, [this] { Flash(expStatr); });
@@ -324,7 +324,7 @@ ui::Widget* MainView::GetGObject(const std::string& name) {
 engine::Vec2 MainView::GetHeroesPos() {
     PATCHABLE(MainView::GetHeroesPos);
     const ui::Widget* heroes = GetBottomButton(1);
-    return heroes ? heroes->localTo(mContentPane(), {70, 0}) : engine::Vec2{};
+    return heroes ? heroes->localToWidget(mContentPane(), {70, 0}) : engine::Vec2{};
 }
 
 void MainView::LoadVfx() {
@@ -333,20 +333,20 @@ void MainView::LoadVfx() {
     UIVfxDatas::PlaceOnce(view.m_goldVfx, "ui_trail_yellow");
     UIVfxDatas::PlaceOnce(view.m_gemVfx, "ui_trail_purple");
     UIVfxDatas::PlaceOnce(view.m_expVfx, "ui_glow_exp");
-    // These wait for their moment.
-    const auto waiting = [](ui::Graph* holder, const char* effect) {
-        if (!holder->holds()) {
+    // These effects stay hidden until Flash() plays them.
+    const auto placeHidden = [](ui::Graph* holder, const char* effect) {
+        if (!holder->hasSceneObject()) {
             UIVfxDatas::PlaceOnce(holder, effect);
-            if (holder->held()) holder->held()->setActive(false);
+            if (holder->sceneObject()) holder->sceneObject()->setActive(false);
         }
-        return engine::Ref<engine::Node>(holder->held());
+        return engine::Ref<engine::Node>(holder->sceneObject());
     };
-    goldVfxGo = waiting(view.m_goldVfx2, "ui_glow_jingbi");
-    gemsVfxGo = waiting(view.m_gemVfx2, "ui_glow_baoshi");
-    expStatr = waiting(view.m_basebar->m_startVfx, "ui_start");
+    goldVfxGo = placeHidden(view.m_goldVfx2, "ui_glow_jingbi");
+    gemsVfxGo = placeHidden(view.m_gemVfx2, "ui_glow_baoshi");
+    expStatr = placeHidden(view.m_basebar->m_startVfx, "ui_start");
 }
 
-// Off and on again plays an effect from its start.
+// Plays an effect from its start, by switching it off and on.
 void MainView::Flash(const engine::Ref<engine::Node>& glow) {
     PATCHABLE(MainView::Flash, glow);
     if (!glow) return;

@@ -22,7 +22,7 @@ using State = UI_RuneBoxUI::State;
 REGISTER_WINDOW(RuneBoxView, Layer::Dialog);
 REGISTER_WINDOW(RuneBoxTipsView, Layer::Dialog);
 
-// Green, red, blue, yellow, as all windows show them.
+// Arrays of runes have this order everywhere: green, red, blue, yellow.
 static std::array<int, 4> ownRunes() {
     const RuneData& runes = gameDataPorx::inst()._data.runeData;
     return {runes.spriteGreen, runes.spriteRed, runes.spriteBlue, runes.spriteYellow};
@@ -31,13 +31,13 @@ static std::array<int, 4> runeLimits() {
     const RuneData& runes = gameDataPorx::inst()._data.runeData;
     return {runes.spriteGreenLimit, runes.spriteRedLimit, runes.spriteBlueLimit, runes.spriteYellowLimit};
 }
-static std::array<int, 4> needsToWake(const RuneBoxData& box) {
+static std::array<int, 4> wakeUpCost(const RuneBoxData& box) {
     return {box.activeNeedGreen, box.activeNeedRed, box.activeNeedBlue, box.activeNeedYellow};
 }
-static std::array<int, 4> needsToUpgrade(const RuneBoxData& box) {
+static std::array<int, 4> upgradeCost(const RuneBoxData& box) {
     return {box.levelUpNeedGreen, box.levelUpNeedRed, box.levelUpNeedBlue, box.levelUpNeedYellow};
 }
-static bool covers(const std::array<int, 4>& runes, const std::array<int, 4>& needs) {
+static bool isEnough(const std::array<int, 4>& runes, const std::array<int, 4>& needs) {
     for (size_t i = 0; i < needs.size(); ++i)
         if (runes[i] < needs[i]) return false;
     return true;
@@ -46,7 +46,7 @@ static bool covers(const std::array<int, 4>& runes, const std::array<int, 4>& ne
 bool RuneBoxView::HasNews() {
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box || box->boxState == ERuneBoxState::Opened) return false;
-    return box->boxState == ERuneBoxState::Awake || covers(ownRunes(), needsToWake(*box));
+    return box->boxState == ERuneBoxState::Awake || isEnough(ownRunes(), wakeUpCost(*box));
 }
 
 template <class View>
@@ -113,7 +113,7 @@ void RuneBoxView::UpdateTime() {
     PATCHABLE(RuneBoxView::UpdateTime);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box) return;
-    if (box->nextRefreshTime < 1) return BattleMainProxy::inst().RuneBoxDataRqst();  // a new one is there
+    if (box->nextRefreshTime < 1) return BattleMainProxy::inst().RuneBoxDataRqst();  // the server has a new box now
     mContentPane()->m_refreshTimeTxt->setVar("time", UIHepler::GetTimeStr(box->nextRefreshTime, 2))->applyVars();
 }
 
@@ -132,11 +132,11 @@ void RuneBoxView::SetChestState() {
     mContentPane()->m_chestClick->onClick.clear();
     if (!m_BoxObj) return;
     const auto state = static_cast<State>(box.boxState);
-    m_BoxObj->node()->get<engine::Figure>()->setShader(state == State::off ? "DG/toon_gray" : "DG/toon");
+    m_BoxObj->node()->getBehaviour<engine::Figure>()->setShader(state == State::off ? "DG/toon_gray" : "DG/toon");
     m_BoxObj->setSpeed(state == State::active ? 1 : 0);
     constexpr int opening = 1;
     constexpr double lidIsUp = 0.6;
-    if (state == State::opened) m_BoxObj->pose(opening, lidIsUp);
+    if (state == State::opened) m_BoxObj->freezeAt(opening, lidIsUp);
     if (state != State::active) return;
     if (!m_BoxObj->isPlaying("idle")) m_BoxObj->play("idle");
     mContentPane()->m_chestClick->onClick.set(
@@ -148,7 +148,7 @@ void RuneBoxView::ChestLevelUpVfx(bool isBest) {
     UIVfxDatas::Place(mContentPane()->m_bestUpvfx, isBest ? "box_lvup_baoji" : "box_lvup", {});
 }
 
-// ---- The price of a step
+// ---- Waking up and upgrading
 
 void RuneBoxTipsView::OnInit() {
     PATCHABLE(RuneBoxTipsView::OnInit);
@@ -161,10 +161,10 @@ void RuneBoxTipsView::OnShown() {
     PATCHABLE(RuneBoxTipsView::OnShown);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box) return Hide();
-    const bool wakes = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active;
-    m_needs = wakes ? needsToWake(*box) : needsToUpgrade(*box);
+    const bool isWakingUp = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active;
+    m_needs = isWakingUp ? wakeUpCost(*box) : upgradeCost(*box);
     UI_RuneBoxTipsUI& view = *mContentPane();
-    view.m_state.show(wakes ? UI_RuneBoxTipsUI::State::wake : UI_RuneBoxTipsUI::State::upgrade);
+    view.m_state.show(isWakingUp ? UI_RuneBoxTipsUI::State::wake : UI_RuneBoxTipsUI::State::upgrade);
     view.m_tipsText->setVar("count", engine::format("{0:N0}", m_needs[0]))->applyVars();
     view.m_upgradeTips->setVar("count", std::to_string(box->levelUpCountLimit - box->levelUpCount))
         ->setVar("max", std::to_string(box->levelUpCountLimit))
@@ -174,13 +174,13 @@ void RuneBoxTipsView::OnShown() {
 
 void RuneBoxTipsView::Pay() {
     PATCHABLE(RuneBoxTipsView::Pay);
-    const auto pay = [wakes = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active] {
-        if (wakes)
+    const auto pay = [isWakingUp = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active] {
+        if (isWakingUp)
             BattleMainProxy::inst().RuneBoxActiveRqst();
         else
             BattleMainProxy::inst().RuneBoxLevelUpRqst();
     };
-    if (covers(ownRunes(), m_needs)) return pay();
+    if (isEnough(ownRunes(), m_needs)) return pay();
     const auto [green, red, blue, yellow] = m_needs;
     MsgBoxController::inst().ShowGemBuyRuneTips(red, yellow, blue, green, pay, [] {
         uiWindowManager::inst().HideWindow<RuneBoxTipsView>();

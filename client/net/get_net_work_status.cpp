@@ -12,10 +12,10 @@
 #include "client/core/for_scripts.h"
 #include "client/net/net_manager.h"
 
-static constexpr const char* knownHost = "www.wikipedia.org";
+static constexpr const char* wellKnownHost = "www.wikipedia.org";
 
-// Of "http://host:8620/game".
-static std::string hostOf(const std::string& address) {
+// Returns the host of an address such as "http://host:8620/game".
+static std::string hostName(const std::string& address) {
     const size_t begin = address.find("://");
     if (begin == address.npos) return {};
     const size_t end = address.find_first_of(":/?", begin + 3);
@@ -23,7 +23,7 @@ static std::string hostOf(const std::string& address) {
 }
 
 bool GetNetWorkStatus::PingNetAddress(const std::string& host) {
-    if (host.empty() || (host != knownHost && host != hostOf(NetManager::inst().httpServerURL))) return false;
+    if (host.empty() || (host != wellKnownHost && host != hostName(NetManager::inst().httpServerURL))) return false;
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_family = AF_INET;
     if (getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return false;
@@ -66,7 +66,7 @@ int GetNetWorkStatus::GetNetConnectedState(const std::string& host) {
 void GetNetWorkStatus::btnJudge_Click() {
     static const char* const verdicts[] = {"网络未连接", "采用调治解调器上网", "采用网卡上网",
                                            "采用调治解调器上网,但是联不通指定网络", "采用网卡上网,但是联不通指定网络"};
-    const int state = GetNetConnectedState(knownHost);
+    const int state = GetNetConnectedState(wellKnownHost);
     if (text) text->setText(verdicts[state - 1]);
 }
 
@@ -77,4 +77,4 @@ OFFER(GetNetWorkStatus::InternetGetConnectedState);
 OFFER(GetNetWorkStatus::PingNetAddress);
 OFFER(GetNetWorkStatus::GetNetConnectedState);
 OFFER(GetNetWorkStatus::btnJudge_Click);
-static const auto& known = ScriptedSingle<GetNetWorkStatus>::known;
+static const auto& registered = ScriptedSingle<GetNetWorkStatus>::registered;

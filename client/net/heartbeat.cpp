@@ -1,17 +1,17 @@
-// The server can't call the client. What it has to say beside its answers comes back with the heartbeat.
+// The heartbeat: a regular request whose reply has news for the player. The server can't call the client.
 #include "client/net/net_manager.h"
 #include "engine/base/clock.h"
 
-// In seconds; shorter while an invitation to a friendly battle is open.
+// Intervals in seconds. The shorter one applies while an invitation to a friendly battle is open.
 static constexpr double HEARTBEAT_TIME = 2.5, HEARTBEAT_TIMEL = 5;
-static constexpr double quietTime = 1;  // after any other request
+static constexpr double quietSeconds = 1;  // seconds without any other request before a heartbeat
 
 void NetManager::CheckHeartbeat() {
     const double now = engine::Clock::sinceStart();
-    if (now - heartbeatTime < HEARTBEAT_TIME || now - lastRequest < quietTime) return;
+    if (now - heartbeatTime < HEARTBEAT_TIME || now - lastRequest < quietSeconds) return;
     HeartbeatPlan plan;
     HeartbeatHandler.raise(plan);
-    if (!plan.beats || (!plan.isBattleOpening && now - heartbeatTime < HEARTBEAT_TIMEL)) return;
+    if (!plan.isNeeded || (!plan.isBattleOpening && now - heartbeatTime < HEARTBEAT_TIMEL)) return;
     SendHeartbeat(plan);
     heartbeatTime = now;
 }

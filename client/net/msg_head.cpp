@@ -9,7 +9,7 @@
 
 using engine::ScriptValue;
 
-static bool isSize(int size) {
+static bool isNumberSize(int size) {
     return size == 1 || size == 2 || size == 4 || size == 8;
 }
 
@@ -25,7 +25,7 @@ bool MsgHead::SetHead(uint16_t inMsgLen, uint16_t inMsgCmd) {
 }
 
 bool MsgHead::Write(int64_t value, int size) {
-    if (!isSize(size) || curBufPos < 0 || curBufPos >= INNER_BUFF_SIZE - size) return false;
+    if (!isNumberSize(size) || curBufPos < 0 || curBufPos >= INNER_BUFF_SIZE - size) return false;
     for (int i = 0; i < size; ++i)
         innerBuf[static_cast<size_t>(curBufPos++)] = static_cast<char>(static_cast<uint64_t>(value) >> (8 * i));
     return true;
@@ -46,7 +46,8 @@ bool MsgHead::FillTail(int finalSize) {
 }
 
 std::optional<int64_t> MsgHead::Read(std::string_view bytes, int size, bool isSigned) {
-    if (!isSize(size) || curBufPos < 0 || static_cast<size_t>(curBufPos) + static_cast<size_t>(size) > bytes.size())
+    if (!isNumberSize(size) || curBufPos < 0 ||
+        static_cast<size_t>(curBufPos) + static_cast<size_t>(size) > bytes.size())
         return std::nullopt;
     uint64_t value = 0;
     for (int i = 0; i < size; ++i)
@@ -115,8 +116,8 @@ std::string StEncDec::GetBytes() const {
 }
 
 std::optional<std::string> MsgHead::build_md5(std::string_view id, std::string_view passwrd, std::string_view random) {
-    constexpr size_t most = 255;
-    if (id.size() + passwrd.size() + random.size() > most) return std::nullopt;
+    constexpr size_t maxLength = 255;
+    if (id.size() + passwrd.size() + random.size() > maxLength) return std::nullopt;
     const std::string digits = engine::md5(std::string(id).append(passwrd).append(random));
     std::string digest;
     for (size_t i = 0; i < digits.size(); i += 2)
@@ -134,35 +135,35 @@ std::string MsgHead::md5_trans_unchar(std::string_view md5Rst) {
     return digits;
 }
 
-// Letters outside ASCII count as one question mark each.
-static std::string ascii(std::string_view text) {
+// Replaces each character outside ASCII by a question mark, or by two if it needs two units in UTF-16.
+static std::string toAscii(std::string_view text) {
     std::string plain;
     for (const char one : text) {
         const auto byte = static_cast<unsigned char>(one);
         if (byte < 0x80)
             plain += one;
         else if (byte >= 0xC0)
-            plain += byte >= 0xF0 ? "??" : "?";  // one of two UTF-16 units counts twice
+            plain += byte >= 0xF0 ? "??" : "?";
     }
     return plain;
 }
 
 std::string MsgHead::hash_passwd(std::string_view inAccountName, std::string_view inPasswd) {
-    return md5_trans_unchar(
-        build_md5(ascii(inAccountName), ascii(inPasswd), BuildSettings::passwordSalt).value_or(std::string(16, '\0')));
+    return md5_trans_unchar(build_md5(toAscii(inAccountName), toAscii(inPasswd), BuildSettings::passwordSalt)
+                                .value_or(std::string(16, '\0')));
 }
 
 std::optional<std::string> MsgHead::SimpleCrypt(std::string_view inPwd, std::string_view inRand1) {
     return build_md5(BuildSettings::passwordKey, inPwd, inRand1);
 }
 
-// In scripts a number has its size as the second argument, a text its length as the first one. A list is written whole,
-// up to the first number that finds no room.
+// Scripts pass a number and its size, or a length and a text. They can also pass a list of numbers, which is written up
+// to the first number without room.
 static bool writeAny(MsgHead& head, const ScriptValue& first, const ScriptValue& second) {
-    const auto size = second.maybe<int>();
+    const auto size = second.asOptional<int>();
     if (!size) return head.WriteText(first.as<int>(), second.as<std::string>());
-    const auto list = first.maybe<std::vector<int64_t>>();
-    if (!list) return head.Write(first.maybe<bool>() ? first.as<bool>() : first.as<int64_t>(), *size);
+    const auto list = first.asOptional<std::vector<int64_t>>();
+    if (!list) return head.Write(first.asOptional<bool>() ? first.as<bool>() : first.as<int64_t>(), *size);
     return std::ranges::all_of(*list, [&](int64_t one) { return head.Write(one, *size); });
 }
 static std::optional<std::vector<int64_t>> readList(MsgHead& head, std::string_view bytes, int size, bool isSigned,
@@ -175,7 +176,7 @@ static std::optional<std::vector<int64_t>> readList(MsgHead& head, std::string_v
     }
     return list;
 }
-static std::string_view part(std::string_view bytes, int offset, int length) {
+static std::string_view subrange(std::string_view bytes, int offset, int length) {
     if (offset < 0 || length < 0 || static_cast<size_t>(offset) > bytes.size())
         throw std::out_of_range("there aren't so many bytes");
     return bytes.substr(static_cast<size_t>(offset), static_cast<size_t>(length));
@@ -204,10 +205,10 @@ OFFER(MsgHead::PrepareResendSeqID);
 OFFER(MsgHead::IncKeyMsgSeq);
 OFFER_METHOD("MsgHead::GetKeyMsgSeq", [](const MsgHead& head) { return head.keyMsgSeq; });
 OFFER_AS("MsgHead::TryGetMsgHead", [](std::string_view bytes, int arrOffset, int inLen, bool isEncryptSt) {
-    return MsgHead::TryGetMsgHead(part(bytes, arrOffset, inLen), isEncryptSt);
+    return MsgHead::TryGetMsgHead(subrange(bytes, arrOffset, inLen), isEncryptSt);
 });
 OFFER_AS("MsgHead::TryGetMsgHeadDecrypt", [](std::string_view bytes, int arrOffset, int inLen) {
-    return MsgHead::TryGetMsgHeadDecrypt(part(bytes, arrOffset, inLen));
+    return MsgHead::TryGetMsgHeadDecrypt(subrange(bytes, arrOffset, inLen));
 });
 OFFER_FIELD(MsgHead::Packet::msgLen);
 OFFER_FIELD(MsgHead::Packet::msgCmd);

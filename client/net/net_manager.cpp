@@ -14,20 +14,20 @@ using engine::HttpRequest;
 
 static constexpr int pingCommand = CG_Ping_Rqst::wCmd;
 static constexpr int heartbeatCommand = CG_Heartbeat_Rqst::wCmd;
-static constexpr int paymentCommand = 11602;  // the player's money is at stake: it waits longer and is never dropped
+static constexpr int paymentCommand = 11602;  // has longer time limits and is never dropped
 static constexpr int guideCommand = 10113;    // given up without a message to the player
 
 static constexpr int RESEND_DELAY_TIME = 5;  // seconds of pause after giving up
 static constexpr int RESEND_MAX_TIMES = 5;
 static constexpr int RESEND_TIP_TIMES = 3;
-static constexpr size_t longestQueue = 100;
+static constexpr size_t maxQueueLength = 100;
 
-static double withoutFrames() {
-    return Clock::withPauses() - Clock::sinceStart();
+static double secondsWithoutFrames() {
+    return Clock::realSeconds() - Clock::sinceStart();
 }
 
 NetManager::NetManager()
-    : asleep(withoutFrames()),
+    : secondsAtLastSleep(secondsWithoutFrames()),
       lastLongTimeHandleTime(Clock::sinceStart()),
       lastRequest(Clock::sinceStart()),
       heartbeatTime(Clock::sinceStart()) {}
@@ -48,17 +48,17 @@ void NetManager::SendMsg(int command, const std::string& content, int sendFreque
         if (next != lastRequestMsgList.end() && now <= next->second) return;
     }
     if (isQueued(command)) return;
-    Queue(command, content);
+    Enqueue(command, content);
     if (command != heartbeatCommand) lastRequest = now;
     if (sendFrequencyLimit >= 1) lastRequestMsgList[command] = now + sendFrequencyLimit;
 }
 
 void NetManager::SendMsg(int cmd, const std::string& content) {
-    if (!isQueued(cmd)) Queue(cmd, content);
+    if (!isQueued(cmd)) Enqueue(cmd, content);
 }
 
-void NetManager::Queue(int command, std::string content) {
-    if (sendMsgQueue.size() >= longestQueue) ClearMsgQueue();
+void NetManager::Enqueue(int command, std::string content) {
+    if (sendMsgQueue.size() >= maxQueueLength) ClearMsgQueue();
     const Head entry = std::make_shared<Entry>();
     entry->command = command;
     entry->content = std::move(content);
@@ -99,39 +99,39 @@ void NetManager::ResetQueueMsg() {
 
 void CatchUpEvent::raise() {
     m_isDue = true;
-    RaiseWhatWaited();
+    RaiseIfDue();
 }
 
-void CatchUpEvent::RaiseWhatWaited() {
+void CatchUpEvent::RaiseIfDue() {
     if (!m_isDue || (mustWait && mustWait())) return;
     m_isDue = false;
     Event::raise();
 }
 
 void NetManager::NoticeSleep() {
-    constexpr double noticeable = 2;
-    const double now = withoutFrames();
-    if (now - asleep < noticeable) return;
-    asleep = now;
+    constexpr double shortestSleep = 2;
+    const double now = secondsWithoutFrames();
+    if (now - secondsAtLastSleep < shortestSleep) return;
+    secondsAtLastSleep = now;
     CatchUpHandler.raise();
 }
 
-// The server's days begin at midnight UTC, and much of what players have begins anew with them.
+// Much of the player's data changes when a new day begins. The server's days begin at midnight UTC.
 void NetManager::NoticeMidnight() {
-    constexpr int aDay = 86400, untilAllClocksSaySo = 2;
-    const int64_t day = (TimeUtils::ServerTime() - untilAllClocksSaySo) / aDay;
-    const int64_t before = std::exchange(today, day);
+    constexpr int aDay = 86400, clockTolerance = 2;
+    const int64_t day = (TimeUtils::ServerTime() - clockTolerance) / aDay;
+    const int64_t before = std::exchange(lastDay, day);
     if (before != 0 && before != day) CatchUpHandler.raise();
 }
 
 void NetManager::NetUpdate() {
     NoticeSleep();
     NoticeMidnight();
-    CatchUpHandler.RaiseWhatWaited();
+    CatchUpHandler.RaiseIfDue();
     std::erase_if(m_posts, [](const auto& post) { return post->state() != HttpRequest::State::Running; });
     if (isStop) return;
     if (isSleep) {
-        // Whole seconds count: a pause lasts one more than it says.
+        // A pause lasts a second longer than requested.
         if (Clock::sinceStart() - sleepToTime >= 1) ResetQueueMsg();
         return;
     }
@@ -190,10 +190,11 @@ void NetManager::HandleSending(const Head& head) {
             if (const std::optional<JsonData> messages = ReadBody(head->www->body())) {
                 Drop(head);
                 Deliver(*messages);
-                if (std::exchange(isBehind, false)) CatchUpHandler.raise();
+                if (std::exchange(isOutdated, false)) CatchUpHandler.raise();
                 return;
             }
-            // An empty or damaged reply is none. Who always sends such a one isn't asked for ever.
+            // Treat an empty or damaged reply like none. A damaged one counts as an error, so that the request is
+            // dropped in the end.
             head->responseError |= !head->www->body().empty();
             [[fallthrough]];
         case HttpRequest::State::NetworkError:
@@ -214,7 +215,7 @@ void NetManager::HandleSending(const Head& head) {
     if (isSlow) NoticeLongTime();
 }
 
-// At most once a second.
+// Raises LongTimeMsgHandler, at most once a second.
 void NetManager::NoticeLongTime() {
     const double now = Clock::sinceStart();
     if (now - lastLongTimeHandleTime <= 1) return;
@@ -227,7 +228,7 @@ void NetManager::GiveUp(const Head& head) {
     head->sendTimes = 0;
     if (head->responseError && head->command != pingCommand && head->command != paymentCommand) {
         Drop(head);
-        isBehind = true;
+        isOutdated = true;
     } else {
         SleepHttp(RESEND_DELAY_TIME);
     }
@@ -260,11 +261,11 @@ void NetManager::Deliver(const JsonData& messages) {
     }
 }
 
-// What a listener throws doesn't cost the messages behind this one.
+// Handles one message. Catches exceptions of its listeners, so that the messages after it are still handled.
 void NetManager::ParseEntry(int command, const std::string& content) {
     const std::string place = "reply " + std::to_string(command);
     if (!belongsToScripts || !belongsToScripts(command))
-        engine::guarded(place, [&] {
+        engine::tryOrLog(place, [&] {
             const std::unique_ptr<HttpMsgRspdBase> reply = MsgHelper::DecodeMsg(command, content);
             if (!reply) return;
             if (command == GC_Heartbeat_Rspd::wCmd && reply->errorCode == 0)
@@ -272,7 +273,7 @@ void NetManager::ParseEntry(int command, const std::string& content) {
             else
                 MessageHandler.raise(*reply);
         });
-    engine::guarded(place, [&] { EventCtrl::inst().TriggerEvent(command, content); });
+    engine::tryOrLog(place, [&] { EventCtrl::inst().TriggerEvent(command, content); });
 }
 
 OFFER_METHOD("NetManager::SendMsg",
@@ -281,7 +282,7 @@ OFFER(NetManager::SleepHttp);
 OFFER(NetManager::StopHttp);
 OFFER(NetManager::StartHttp);
 
-// A request that a script has written whole.
+// A request that a script has written itself.
 struct LuaHttpMsgRqstBase {
     int msgCmd;
     std::string msgContent;

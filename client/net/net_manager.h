@@ -14,31 +14,32 @@
 #include "engine/base/action.h"
 #include "engine/http/http_client.h"
 
-// Whether the heartbeat beats, and what it tells the server.
+// Whether to send a heartbeat, and what to send.
 struct HeartbeatPlan {
-    bool beats = false;
-    bool isBattleOpening = false;  // an invitation to a friendly battle is open: it beats faster
+    bool isNeeded = false;
+    bool isBattleOpening = false;  // an invitation to a friendly battle is open, so heartbeats are more frequent
     std::string guildId;
 };
 
-// Ask how things stand: the server answers again after a request was dropped, which it may have carried out; the device
-// has slept, and what counts down with the frames stood still; or a new day has begun.
+// Raised when the client's data may be out of date, so that listeners request it again: when the server replies again
+// after a request was dropped, after the device slept, and when a new day begins.
 class CatchUpEvent : public engine::Event<> {
   public:
-    // Whether the player has better to do: his own requests would stand behind all that is asked now. None: never.
+    // Returns whether to raise the event later. During a fight, the player's own requests would have to wait behind
+    // those of the listeners. Null: never.
     bool (*mustWait)() = nullptr;
 
-    // What has to wait is raised once, as soon as it may be.
+    // Raises the event now, or once as soon as mustWait() allows it.
     void raise();
-    void RaiseWhatWaited();
+    void RaiseIfDue();
 
   private:
     bool m_isDue = false;
 };
 
-// The client's only channel to the game server. Requests wait in a queue, and the one at its head is posted, looked at
-// every frame, sent again after time-outs and errors, and in the end answered or given up. All times run on a clock
-// that is never set back.
+// The client's only connection to the game server. Requests wait in a queue. The first one is posted, checked in each
+// frame, and posted again after time-outs and errors, until it is answered or given up. All times are measured by a
+// clock that is never set back.
 class NetManager : public Singleton<NetManager> {
   public:
     NetManager();
@@ -46,55 +47,56 @@ class NetManager : public Singleton<NetManager> {
     std::string httpServerURL;
 
     engine::Event<> NetworkErrorHandler;                   // a request was given up
-    engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was read
+    engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was decoded
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
     CatchUpEvent CatchUpHandler;
-    // Whether a reply is for scripts alone; none: for nobody.
+    // Returns whether only scripts receive the replies of a command. Null: never.
     static inline bool (*belongsToScripts)(int command) = nullptr;
     engine::Event<HeartbeatPlan&> HeartbeatHandler;  // a heartbeat is due: fill in the plan
-    // News that came with the heartbeat.
+    // Raised when the reply to a heartbeat has news.
     engine::Event<> GuildEventHandler, FriendEventHandler, MailEventHandler;
 
-    // Once a frame.
     void NetUpdate();
-    // Dropped, without a word, while a request of the same command is queued or was sent less than its limit ago.
+    // Queues a request. Ignores it if one of the same command is already queued, or was queued less than
+    // `sendFrequencyLimit` seconds ago.
     void SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
-    // For scripts, which write the request's JSON text themselves.
+    // For scripts, which write the request's JSON text themselves. Ignores it only if one of the same command is
+    // queued.
     void SendMsg(int cmd, const std::string& content);
-    // The same with the limits of the game's own requests.
+    // Like the function above, with a frequency limit.
     void SendMsg(int cmd, const std::string& content, int sendFrequencyLimit);
-    // Posts it at once beside the queue and never again; its reply isn't read.
+    // Posts a request once, outside the queue, and ignores its reply.
     void CreateRequest(const HttpMsgRqstBase& request);
 
     void ClearMsgQueue() { sendMsgQueue.clear(); }
     void ResetQueue() { sendMsgQueue.clear(); }
-    // Ends a pause; requests that failed are sent again.
+    // Ends a pause, so that failed requests are posted again.
     void ResetQueueMsg();
     void SleepHttp(int seconds);
     void StopHttp() { isStop = true; }
     void StartHttp() { isStop = false; }
     void AddHeader(const std::string& key, const std::string& value) { headerList[key] = value; }
     void RemoveHeader(const std::string& key) { headerList.erase(key); }
-    // One reply body: one message or several.
+    // Handles the body of a reply, which has one message or several.
     void ParseMsg(std::string_view body);
-    // The player wants something else now: its answer isn't waited for, and another one may follow at once.
+    // Removes a request that the player no longer wants. Another one of this command may be queued immediately.
     void Withdraw(int command);
     size_t queueLength() const { return sendMsgQueue.size(); }
     bool isQueued(int command) const;
 
   private:
-    void Queue(int command, std::string content);
+    void Enqueue(int command, std::string content);
     enum HTTPMSGSTATE { WAITSEND, SENDING, STOP, ERROR };
     struct Entry {
         int command = 0;
-        std::string content;  // as it travels; the sender's object isn't needed any more
+        std::string content;  // the encoded request
         HTTPMSGSTATE state = WAITSEND;
         std::unique_ptr<engine::HttpRequest> www;
         double time = 0;  // when the current post began
         int sendTimes = 0;
-        bool responseError = false;  // a post ended with an HTTP error status once
+        bool responseError = false;  // the server has replied with an error status or damaged data
     };
-    // Listeners may clear the queue while its head is being looked at.
+    // Shared, because listeners may clear the queue while its first request is being handled.
     using Head = std::shared_ptr<Entry>;
 
     void NoticeSleep();
@@ -115,17 +117,17 @@ class NetManager : public Singleton<NetManager> {
     void OnHeartbeat(const GC_Heartbeat_Rspd& reply);
 
     std::deque<Head> sendMsgQueue;
-    std::vector<std::unique_ptr<engine::HttpRequest>> m_posts;  // those beside the queue
+    std::vector<std::unique_ptr<engine::HttpRequest>> m_posts;  // requests outside the queue
     bool isStop = false;
     bool isSleep = false;
-    bool isBehind = false;  // a request was dropped, and no reply has come since
+    bool isOutdated = false;  // a request was dropped, and no reply has come since
     double sleepToTime = 0;
-    double asleep;  // seconds without frames, as far as everybody has caught up with them
-    int64_t today = 0;
+    double secondsAtLastSleep;  // secondsWithoutFrames() when the last sleep was noticed
+    int64_t lastDay = 0;
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;
-    std::map<int, double> lastRequestMsgList;  // when a limited command may be queued again
-    double lastRequest;                        // when the last one but the heartbeat was queued
+    std::map<int, double> lastRequestMsgList;  // the time from which a command may be queued again
+    double lastRequest;                        // time of the last request, except heartbeats
     double heartbeatTime;
-    int heartbeat = 0, onlineTime = 0, mailTime = 0;  // handed back to the server
+    int heartbeat = 0, onlineTime = 0, mailTime = 0;  // from the last heartbeat's reply; sent back with the next one
 };

@@ -14,7 +14,7 @@
 
 REGISTER_WINDOW(FastPaymentView, Layer::Box);
 
-static constexpr int quickPack = 20003;
+static constexpr int packId = 20003;
 
 void FastPaymentView::OnInit() {
     PATCHABLE(FastPaymentView::OnInit);
@@ -43,9 +43,9 @@ void FastPaymentView::ShowOffer() {
     ShopUI::UI_FastPaymentUI& view = *mContentPane();
     const std::vector<ShopStoneItem> packs =
         ShopProxy::inst().shopDatas.gemsShopData.value_or(GemsShopData()).stoneList;
-    const auto pack = std::ranges::find(packs, quickPack, &ShopStoneItem::shopId);
+    const auto pack = std::ranges::find(packs, packId, &ShopStoneItem::shopId);
     const bool isOffered = pack != packs.end();
-    PayButton(view.m_BuyBtn, view.m_price, quickPack, isOffered ? pack->currencyValue : 0,
+    PayButton(view.m_BuyBtn, view.m_price, packId, isOffered ? pack->currencyValue : 0,
               [] { return E_OrderFrom::Gems_FastPayment; });
     if (isOffered)
         view.m_gemCount->setText(engine::format("{0:N0}", pack->count));

@@ -12,7 +12,7 @@
 REGISTER_WINDOW(FirstChargeView, Layer::Dialog);
 REGISTER_WINDOW(DaillyOfferView, Layer::Dialog);
 
-static FirstChargePackageData welcomeOffer() {
+static FirstChargePackageData firstOffer() {
     return ActivityProxy::inst().data.firstPackageData.value_or(FirstChargePackageData());
 }
 
@@ -30,7 +30,7 @@ void FirstChargeView::OnShown() {
 
 void FirstChargeView::SetData() {
     PATCHABLE(FirstChargeView::SetData);
-    const FirstChargePackageData offer = welcomeOffer();
+    const FirstChargePackageData offer = firstOffer();
     if (!offer.isOpen) return Hide();
     BattleMainUI::UI_FirstChargeView& view = *mContentPane();
     if (!offer.title.empty()) view.m_title->setText(offer.title);
@@ -45,7 +45,7 @@ void FirstChargeView::SetData() {
 void FirstChargeView::setChargeReward() {
     PATCHABLE(FirstChargeView::setChargeReward);
     BattleMainUI::UI_FirstChargeView& view = *mContentPane();
-    const Goods goods = Goods::Of(welcomeOffer().reward);
+    const Goods goods = Goods::Of(firstOffer().reward);
     ShowOnSill(view.m_n11, view.m_goldNum, goods.gold);
     ShowOnSill(view.m_n13, view.m_gemsNum, goods.gems);
     ShowOnSill(view.m_ChestIcon, view.m_n10, goods.chest, 1);
@@ -63,7 +63,7 @@ void FirstChargeView::setChargeReward() {
 void FirstChargeView::setDailyReward() {
     PATCHABLE(FirstChargeView::setDailyReward);
     BattleMainUI::UI_FirstChargeView& view = *mContentPane();
-    const FirstChargePackageData offer = welcomeOffer();
+    const FirstChargePackageData offer = firstOffer();
     const Goods goods = Goods::Of(offer.dayRewardList);
     view.m_days->setVar("day", std::to_string(offer.dayRewardLimit))->applyVars();
     ShowOnSill(view.m_n43, view.m_dailyGoldNum, goods.gold);
@@ -76,7 +76,7 @@ void FirstChargeView::SetDefaultShowView() {
     ActivitySys::inst().SetShowFirstView(!ActivitySys::inst().showFirstView);
 }
 
-// ---- Each morning
+// ---- The daily gift
 
 void DaillyOfferView::OnInit() {
     PATCHABLE(DaillyOfferView::OnInit);
@@ -92,7 +92,7 @@ void DaillyOfferView::OnShown() {
 
 void DaillyOfferView::SetData() {
     PATCHABLE(DaillyOfferView::SetData);
-    const FirstChargePackageData offer = welcomeOffer();
+    const FirstChargePackageData offer = firstOffer();
     if (offer.buyStatus == 0) return Hide();
     BattleMainUI::UI_DaillyOfferUI& view = *mContentPane();
     const Goods goods = Goods::Of(offer.dayRewardList);

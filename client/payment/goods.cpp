@@ -3,7 +3,7 @@
 #include "client/config/item_config.h"
 
 Goods Goods::Of(const std::vector<OneItem>& items) {
-    constexpr int gold = 2, gems = 3, runes = 16, firstColour = 4, lastColour = 7;
+    constexpr int gold = 2, gems = 3, runes = 16, firstRune = 4, lastRune = 7;
     Goods goods;
     for (const OneItem& item : items) {
         const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
@@ -16,7 +16,7 @@ Goods Goods::Of(const std::vector<OneItem>& items) {
             goods.gold = item.count;
         else if (item.itemId == gems)
             goods.gems = item.count;
-        else if (item.itemId == runes || (item.itemId >= firstColour && item.itemId <= lastColour))
+        else if (item.itemId == runes || (item.itemId >= firstRune && item.itemId <= lastRune))
             goods.runes = item.count;
         else
             ++goods.others;

@@ -21,13 +21,13 @@ void HeroFlashUpgradeView::OnInit() {
     PATCHABLE(HeroFlashUpgradeView::OnInit);
     OfferWindow::OnInit();
     BattleMainUI::UI_HeroFlashUpgrade& view = *mContentPane();
-    const auto choose = [&view] { view.m_showSelectedHeroView.show(true); };
-    const auto chosen = [&view] { view.m_showSelectedHeroView.show(false); };
-    view.m_selectBtn->onClick.set(choose);
-    view.m_hero->onClick.set(choose);
-    view.m_selectCloseBtn->onClick.set(chosen);
-    view.m_selectClosetipbg->onClick.set(chosen);
-    view.m_okBtn->onClick.set(chosen);
+    const auto openSelection = [&view] { view.m_showSelectedHeroView.show(true); };
+    const auto closeSelection = [&view] { view.m_showSelectedHeroView.show(false); };
+    view.m_selectBtn->onClick.set(openSelection);
+    view.m_hero->onClick.set(openSelection);
+    view.m_selectCloseBtn->onClick.set(closeSelection);
+    view.m_selectClosetipbg->onClick.set(closeSelection);
+    view.m_okBtn->onClick.set(closeSelection);
     const std::array cards{view.m_hero1, view.m_hero2, view.m_hero3, view.m_hero4};
     for (size_t i = 0; i < cards.size(); ++i) {
         selectHeroArr[i] = cards[i];
@@ -47,7 +47,7 @@ void HeroFlashUpgradeView::OnShown() {
     mContentPane()->m_showSelectedHeroView.show(false);
 }
 
-// Null without one that has somebody to teach.
+// Returns null if no offer is open or it has no heroes to choose from.
 const HeroFlashUpgradeData* HeroFlashUpgradeView::Offer() const {
     PATCHABLE(HeroFlashUpgradeView::Offer);
     const auto& offer = ActivityProxy::inst().GetHeroFlashUpgradeData(qulity);
@@ -72,9 +72,9 @@ void HeroFlashUpgradeView::SetInfo() {
         ->setVar("quality", std::string(qulity == E_HeroQulity::Legend ? legend : rare))
         ->applyVars();
     view.m_baseExpCountTxt->setText(Helper::GetMoneyStr(offer->baseExp));
-    // It may be worth its price and no more.
-    view.m_n6->setVisible(offer->rebate > 1);
-    view.m_rateTxt->setVisible(offer->rebate > 1);
+    const bool isDiscounted = offer->rebate > 1;
+    view.m_n6->setVisible(isDiscounted);
+    view.m_rateTxt->setVisible(isDiscounted);
     view.m_rateTxt->setVar("rate", std::to_string(offer->rebate))->applyVars();
     PayButton(view.m_buyBtn, view.m_priceTxt, offer->shopId, offer->price, [] { return E_OrderFrom::NONE; });
     SetHero(*offer);
@@ -82,14 +82,14 @@ void HeroFlashUpgradeView::SetInfo() {
     SetRemainTime();
 }
 
-static size_t chosenIn(const HeroFlashUpgradeData& offer) {
+static size_t selectedHeroIndex(const HeroFlashUpgradeData& offer) {
     return static_cast<size_t>(std::clamp(offer.currHeroIndex, 0, static_cast<int>(offer.heroList.size()) - 1));
 }
 
 void HeroFlashUpgradeView::SetHero(const HeroFlashUpgradeData& offer) {
     PATCHABLE(HeroFlashUpgradeView::SetHero, offer);
     BattleMainUI::UI_HeroFlashUpgrade& view = *mContentPane();
-    const OneHero& hero = offer.heroList[chosenIn(offer)];
+    const OneHero& hero = offer.heroList[selectedHeroIndex(offer)];
     const Heroconfig* row = HeroconfigManager::Instance().GetConfig(hero.heroId);
     const SkillConfig* skill = row ? SkillInfoConfigManager::Instance().GetConfig(row->skill) : nullptr;
     view.m_heroNameTxt->setText(row ? UIHepler::GetString(row->name) : "");
@@ -105,7 +105,8 @@ void HeroFlashUpgradeView::SetSelectHeros(const HeroFlashUpgradeData& offer) {
     PATCHABLE(HeroFlashUpgradeView::SetSelectHeros, offer);
     const size_t count = std::min(offer.heroList.size(), selectHeroArr.size());
     mContentPane()->m_heroCount->setSelectedIndex(static_cast<int>(count) - 1);
-    mContentPane()->m_selectedHeroCtrl->setSelectedIndex(static_cast<int>(std::min(chosenIn(offer), count - 1)));
+    mContentPane()->m_selectedHeroCtrl->setSelectedIndex(
+        static_cast<int>(std::min(selectedHeroIndex(offer), count - 1)));
     for (size_t i = 0; i < count; ++i) SetHeroInfo(*selectHeroArr[i], offer.heroList[i]);
 }
 

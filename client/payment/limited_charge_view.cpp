@@ -49,15 +49,15 @@ void LimitedChargeView::SetData() {
             tab.m_name->setText(UIHepler::GetString(package.packageName));
         },
         [this](const LimitedPackage&, int index) { Select(index); });
-    const auto shown = std::ranges::find(packages, m_shopId, &LimitedPackage::shopId);
-    Select(shown == packages.end() ? 0 : static_cast<int>(shown - packages.begin()));
+    const auto selected = std::ranges::find(packages, m_shopId, &LimitedPackage::shopId);
+    Select(selected == packages.end() ? 0 : static_cast<int>(selected - packages.begin()));
 }
 
 void LimitedChargeView::Select(int index) {
     PATCHABLE(LimitedChargeView::Select, index);
     const std::vector<LimitedPackage>& packages = packagesOnSale();
     if (packages.empty()) return Hide();
-    constexpr int withoutArrows = 3;
+    constexpr int tabsWithoutArrows = 3;
     const int last = static_cast<int>(packages.size()) - 1;
     m_CurSelectIndex = std::clamp(index, 0, last);
     const LimitedPackage& package = packages[static_cast<size_t>(m_CurSelectIndex)];
@@ -68,8 +68,8 @@ void LimitedChargeView::Select(int index) {
     view.m_parkagelist->scrollToView(m_CurSelectIndex, true);
     view.m_tabs.show(last > 0);
     view.m_curSelectCon->setSelectedIndex(std::min(m_CurSelectIndex, 2));
-    view.m_leftArrow->setVisible(last >= withoutArrows && m_CurSelectIndex > 0);
-    view.m_rightArrow->setVisible(last >= withoutArrows && m_CurSelectIndex < last);
+    view.m_leftArrow->setVisible(last >= tabsWithoutArrows && m_CurSelectIndex > 0);
+    view.m_rightArrow->setVisible(last >= tabsWithoutArrows && m_CurSelectIndex < last);
     view.m_sales->setVar("sales", std::to_string(package.sales))->applyVars();
     PayButton(view.m_BuyBtn, view.m_price, package.shopId, package.currencyValue, [this] { return OrderFrom(); });
     setChargeReward(package);
@@ -93,6 +93,6 @@ void LimitedChargeView::setChargeReward(const LimitedPackage& package) {
 void LimitedChargeView::SetBattleChestCountDownText() {
     PATCHABLE(LimitedChargeView::SetBattleChestCountDownText);
     const std::vector<LimitedPackage>& packages = packagesOnSale();
-    const auto shown = std::ranges::find(packages, m_shopId, &LimitedPackage::shopId);
-    if (shown != packages.end()) mContentPane()->m_remaintimeText->setText(OfferTime(shown->remainTime));
+    const auto selected = std::ranges::find(packages, m_shopId, &LimitedPackage::shopId);
+    if (selected != packages.end()) mContentPane()->m_remaintimeText->setText(OfferTime(selected->remainTime));
 }

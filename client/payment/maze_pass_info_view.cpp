@@ -16,11 +16,11 @@
 
 REGISTER_WINDOW(MazePassInfoView, Layer::Level);
 
-static const TextId passOpensAt = 10001;
+static const TextId opensAtRank = 10001;
 
 static std::optional<ShopPassport> passOffer() {
-    const auto& inShop = ShopProxy::inst().shopDatas.mazePassData;
-    return inShop ? inShop : BattleMainProxy::inst().battleMainData.mazeData.passport;
+    const auto& shopOffer = ShopProxy::inst().shopDatas.mazePassData;
+    return shopOffer ? shopOffer : BattleMainProxy::inst().battleMainData.mazeData.passport;
 }
 
 void MazePassInfoView::OnInit() {
@@ -51,20 +51,20 @@ void MazePassInfoView::SetData() {
     const bool isLocked = gameDataPorx::inst()._data.rankMax < offer->unlockRank;
     view.m_buyBtn->setGreyed(isLocked);
     if (isLocked) {
-        const std::string when = passOpensAt(offer->unlockRank);
-        view.m_buyBtn->setTitle(when);
-        view.m_buyBtn->onClick.set([when] { FloatTipsController::inst().ShowTips(when); });
+        const std::string condition = opensAtRank(offer->unlockRank);
+        view.m_buyBtn->setTitle(condition);
+        view.m_buyBtn->onClick.set([condition] { FloatTipsController::inst().ShowTips(condition); });
     }
     SetRewardList();
 }
 
 void MazePassInfoView::SetRewardList() {
     PATCHABLE(MazePassInfoView::SetRewardList);
-    std::map<int, int> added;
-    for (const SeasonRank& tier : BattleMainProxy::inst().battleMainData.mazeData.rankList)
-        added[tier.vipRewardItemId] += tier.vipRewardItemCount;
+    std::map<int, int> passRewards;
+    for (const SeasonRank& step : BattleMainProxy::inst().battleMainData.mazeData.rankList)
+        passRewards[step.vipRewardItemId] += step.vipRewardItemCount;
     itemArray.clear();
-    for (const auto& [item, count] : added) itemArray.push_back({item, count});
+    for (const auto& [item, count] : passRewards) itemArray.push_back({item, count});
     mContentPane()->m_rewardList->show(itemArray.size(), this, &MazePassInfoView::RewardRenderer);
 }
 

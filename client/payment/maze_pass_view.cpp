@@ -22,25 +22,25 @@ using BattleMainUI::UI_MazePassReward;
 
 REGISTER_WINDOW(MazePassView, Layer::Dialog);
 
-static const MazeData& season() {
+static const MazeData& seasonPass() {
     return BattleMainProxy::inst().battleMainData.mazeData;
 }
-static const SeasonRank* tierOf(int id) {
-    const std::vector<SeasonRank>& tiers = season().rankList;
-    const auto found = std::ranges::find(tiers, id, &SeasonRank::id);
-    return found == tiers.end() ? nullptr : &*found;
+static const SeasonRank* findStep(int id) {
+    const std::vector<SeasonRank>& steps = seasonPass().rankList;
+    const auto found = std::ranges::find(steps, id, &SeasonRank::id);
+    return found == steps.end() ? nullptr : &*found;
 }
 
-enum Gift { Later, Ready, Taken };
-static Gift freeGift(const SeasonRank& tier) {
-    return tier.freeRewardIsReward == 1 ? Taken : tier.freeRewardIsActive == 1 ? Ready : Later;
+enum RewardState { NotReached, Ready, Taken };
+static RewardState freeRewardState(const SeasonRank& step) {
+    return step.freeRewardIsReward == 1 ? Taken : step.freeRewardIsActive == 1 ? Ready : NotReached;
 }
-static Gift passGift(const SeasonRank& tier) {
-    return tier.vipRewardIsReward == 1 ? Taken : tier.vipRewardIsActive == 1 ? Ready : Later;
+static RewardState passRewardState(const SeasonRank& step) {
+    return step.vipRewardIsReward == 1 ? Taken : step.vipRewardIsActive == 1 ? Ready : NotReached;
 }
-// The player has won often enough, and only its day is missing.
-static bool waitsForItsDay(const SeasonRank& tier) {
-    return tier.isUnlock == 0 && season().passport->winCount >= tier.activeNeedLevel;
+// Returns whether the player has enough wins for the step, but its day hasn't come.
+static bool isWaitingForItsDay(const SeasonRank& step) {
+    return step.isUnlock == 0 && seasonPass().passport->winCount >= step.activeNeedLevel;
 }
 
 void MazePassView::OnInit() {
@@ -72,70 +72,70 @@ void MazePassView::ToggleHint() {
 
 void MazePassView::Refresh() {
     PATCHABLE(MazePassView::Refresh);
-    const MazeData& maze = season();
+    const MazeData& maze = seasonPass();
     if (!maze.passport || maze.rankList.empty()) return Hide();
     if (maze.passport->opening != 1 && maze.passport->isUnlock == 1) return Hide();
     BattleMainUI::UI_MazePassView& view = *mContentPane();
     using Pass = BattleMainUI::UI_MazePassView::Unlock;
     view.m_unlock.show(maze.passport->isActive == 1 ? Pass::bought : Pass::offered);
     view.m_curSeasonTxt->setVar("season", std::to_string(maze.passport->seasonId))->applyVars();
-    const auto atOnce = std::ranges::count_if(maze.rankList, [](const SeasonRank& tier) {
-        return tier.freeRewardIsActive == 1 && tier.vipRewardIsReward == 0;
+    const auto rewardsAtOnce = std::ranges::count_if(maze.rankList, [](const SeasonRank& step) {
+        return step.freeRewardIsActive == 1 && step.vipRewardIsReward == 0;
     });
-    view.m_moreTxt->setVar("count", std::to_string(atOnce))->applyVars();
+    view.m_moreTxt->setVar("count", std::to_string(rewardsAtOnce))->applyVars();
     ShowNextLantern();
     SetTime();
     view.m_road->show(maze.rankList.size(), this, &MazePassView::LampRender, [this](int index) { ShowTier(index); });
-    // The first row has the titles.
+    // Add a row at the top for the titles of the columns.
     view.m_mazeList->m_mazeList->show(maze.rankList.size() + 1, this, &MazePassView::MazeRender);
     ScrollToGifts(true);
     PointAtGift();
 }
 
-static void playOnce(ui::Graph* holder, const char* effect, float aside) {
-    constexpr double once = 1.6;  // seconds
-    UIVfxDatas::Place(holder, effect, {aside, 0, 1});
-    engine::after(holder, once, [holder] { holder->setHeld(nullptr); });
+static void playEffectOnce(ui::Graph* holder, const char* effect, float x) {
+    constexpr double duration = 1.6;  // seconds
+    UIVfxDatas::Place(holder, effect, {x, 0, 1});
+    engine::runAfter(holder, duration, [holder] { holder->setSceneObject(nullptr); });
 }
 
-// Once for each gift that comes next.
+// Plays an effect at the first reward that the player can take, once for each reward.
 void MazePassView::PointAtGift() {
     PATCHABLE(MazePassView::PointAtGift);
-    const int next = season().awardTire;
+    const int next = seasonPass().awardTire;
     if (std::exchange(m_pointedAt, next) == next || next == -1) return;
     MusicManager::inst().PlaySound("PassUnlock");
-    constexpr float toItsLantern = 310;
+    constexpr float lanternX = 310;
     if (UI_MazePassItem* row = mContentPane()->m_mazeList->m_mazeList->row<UI_MazePassItem>(next + 1))
-        playOnce(row->m_reward_vfx, "ui_refresh_01_pz", toItsLantern);
+        playEffectOnce(row->m_reward_vfx, "ui_refresh_01_pz", lanternX);
 }
 
 void MazePassView::ShowNextLantern() {
     PATCHABLE(MazePassView::ShowNextLantern);
     BattleMainUI::UI_MazePassView& view = *mContentPane();
-    const SeasonRank* tier = tierOf(season().currntTire);
-    if (!tier) return;
-    const int wins = season().passport->winCount;
-    view.m_levelBtn->m_nextLevel->setText(std::to_string(tier->id));
-    view.m_progressBar->setMax(std::max(tier->activeNeedLevel, 1));
-    view.m_progressBar->tweenValue(std::min(wins, tier->activeNeedLevel), 0.5);
-    view.m_progress->setText(engine::format("{0}/{1}", wins, tier->activeNeedLevel));
-    view.m_skipTip.show(waitsForItsDay(*tier));
-    const auto gift = [](int itemId, int count) {
+    const SeasonRank* step = findStep(seasonPass().currntTire);
+    if (!step) return;
+    const int wins = seasonPass().passport->winCount;
+    view.m_levelBtn->m_nextLevel->setText(std::to_string(step->id));
+    view.m_progressBar->setMax(std::max(step->activeNeedLevel, 1));
+    view.m_progressBar->tweenValue(std::min(wins, step->activeNeedLevel), 0.5);
+    view.m_progress->setText(engine::format("{0}/{1}", wins, step->activeNeedLevel));
+    view.m_skipTip.show(isWaitingForItsDay(*step));
+    const auto rewardText = [](int itemId, int count) {
         return engine::format("<img src='{0}' width='50' height='50'/> {1:N0}", UIHepler::GetItemSmallIcon(itemId),
                               count);
     };
-    view.m_giftsTxt->setVar("free", gift(tier->freeRewardItemId, tier->freeRewardItemCount))
-        ->setVar("pass", gift(tier->vipRewardItemId, tier->vipRewardItemCount))
+    view.m_giftsTxt->setVar("free", rewardText(step->freeRewardItemId, step->freeRewardItemCount))
+        ->setVar("pass", rewardText(step->vipRewardItemId, step->vipRewardItemCount))
         ->applyVars();
 }
 
 void MazePassView::SetTime() {
     PATCHABLE(MazePassView::SetTime);
-    if (!season().passport) return;
-    const int left = season().passport->seasonRemainTime;
+    if (!seasonPass().passport) return;
+    const int left = seasonPass().passport->seasonRemainTime;
     mContentPane()->m_isOver.show(left == 0);
     mContentPane()->m_remainTimetxt->setText(ChangeTimeTo(left));
-    mContentPane()->m_waitTxt->setVar("time", UIHepler::GetTimeStr(season().lockRemainTime, 2))->applyVars();
+    mContentPane()->m_waitTxt->setVar("time", UIHepler::GetTimeStr(seasonPass().lockRemainTime, 2))->applyVars();
 }
 
 std::string MazePassView::ChangeTimeTo(int secondes) {
@@ -148,14 +148,14 @@ std::string MazePassView::ChangeTimeTo(int secondes) {
     return hours(twoDigits(secondes / 3600)) + minutes(twoDigits(secondes % 3600 / 60));
 }
 
-// ---- The string of lanterns
+// ---- The list of steps
 
-// To the first gift that waits, else to the lantern that comes next. The row above it shows, too.
+// Scrolls to the first reward that the player can take, or else to the next step. The row above it stays visible.
 void MazePassView::ScrollToGifts(bool animated) {
     PATCHABLE(MazePassView::ScrollToGifts, animated);
-    const int next = std::max(season().currntTire - 1, 0);
-    mContentPane()->m_mazeList->m_mazeList->scrollToView(season().awardTire == -1 ? next : season().awardTire, animated,
-                                                         true);
+    const int next = std::max(seasonPass().currntTire - 1, 0);
+    mContentPane()->m_mazeList->m_mazeList->scrollToView(seasonPass().awardTire == -1 ? next : seasonPass().awardTire,
+                                                         animated, true);
 }
 
 void MazePassView::ShowTier(int index) {
@@ -165,12 +165,12 @@ void MazePassView::ShowTier(int index) {
 
 void MazePassView::LampRender(int index, UI_mazeLamp& lamp) {
     PATCHABLE(MazePassView::LampRender, index, lamp);
-    const SeasonRank& tier = season().rankList.at(static_cast<size_t>(index));
+    const SeasonRank& step = seasonPass().rankList.at(static_cast<size_t>(index));
     using State = UI_mazeLamp::State;
-    const bool isLit = tier.freeRewardIsActive == 1;
-    lamp.m_state.show(isLit ? State::lit : tier.id == season().currntTire ? State::next : State::dark);
-    lamp.m_number->setText(std::to_string(tier.id));
-    lamp.m_waits.show(freeGift(tier) == Ready || passGift(tier) == Ready);
+    const bool isLit = step.freeRewardIsActive == 1;
+    lamp.m_state.show(isLit ? State::lit : step.id == seasonPass().currntTire ? State::next : State::dark);
+    lamp.m_number->setText(std::to_string(step.id));
+    lamp.m_waits.show(freeRewardState(step) == Ready || passRewardState(step) == Ready);
 }
 
 void MazePassView::MazeRender(int index, UI_MazePassItem& row) {
@@ -179,26 +179,26 @@ void MazePassView::MazeRender(int index, UI_MazePassItem& row) {
     row.m_isTitle.show(index == 0);
     row.m_gemUnlock.show(false);
     if (index == 0) return row.m_state.show(State::reached);
-    const MazeData& maze = season();
-    const SeasonRank& tier = maze.rankList.at(static_cast<size_t>(index) - 1);
-    const bool isLit = tier.freeRewardIsActive == 1;
-    row.m_state.show(isLit ? State::reached : tier.id == maze.currntTire ? State::current : State::locked);
-    row.m_itemlock.show(tier.isUnlock == 1);
+    const MazeData& maze = seasonPass();
+    const SeasonRank& step = maze.rankList.at(static_cast<size_t>(index) - 1);
+    const bool isLit = step.freeRewardIsActive == 1;
+    row.m_state.show(isLit ? State::reached : step.id == maze.currntTire ? State::current : State::locked);
+    row.m_itemlock.show(step.isUnlock == 1);
     row.m_winCountCtrl.show(isLit);
-    row.m_mazeLevelText->setText(std::to_string(tier.id));
-    row.m_winCountTxt->setText(std::to_string(tier.activeNeedLevel));
-    // Gems are only asked where they light it.
-    row.m_gemUnlock.show(tier.id == maze.lockTire && waitsForItsDay(tier));
-    row.m_gemBuybtn->onClick.set([this, gems = tier.unlockNeedGem] { AskToSkip(gems); });
-    if (tier.id == maze.currntTire) UIVfxDatas::PlaceOnce(row.m_centreVfx, "ui_ray_gold");
+    row.m_mazeLevelText->setText(std::to_string(step.id));
+    row.m_winCountTxt->setText(std::to_string(step.activeNeedLevel));
+    // Only the first step that waits for its day can be unlocked for gems.
+    row.m_gemUnlock.show(step.id == maze.lockTire && isWaitingForItsDay(step));
+    row.m_gemBuybtn->onClick.set([this, gems = step.unlockNeedGem] { AskToSkip(gems); });
+    if (step.id == maze.currntTire) UIVfxDatas::PlaceOnce(row.m_centreVfx, "ui_ray_gold");
 
     using Show = UI_MazePassReward::StateCon;
     row.m_vipItem->m_isVip.show(UI_MazePassReward::IsVip::pass);
     row.m_freeItem->m_isVip.show(UI_MazePassReward::IsVip::free);
-    row.m_vipItem->m_StateCon.show(static_cast<Show>(passGift(tier)));
-    row.m_freeItem->m_StateCon.show(static_cast<Show>(freeGift(tier)));
-    SetReward(*row.m_vipItem, tier.vipRewardItemId, tier.vipRewardItemCount, tier.id);
-    SetReward(*row.m_freeItem, tier.freeRewardItemId, tier.freeRewardItemCount, tier.id);
+    row.m_vipItem->m_StateCon.show(static_cast<Show>(passRewardState(step)));
+    row.m_freeItem->m_StateCon.show(static_cast<Show>(freeRewardState(step)));
+    SetReward(*row.m_vipItem, step.vipRewardItemId, step.vipRewardItemCount, step.id);
+    SetReward(*row.m_freeItem, step.freeRewardItemId, step.freeRewardItemCount, step.id);
 }
 
 void MazePassView::AskToSkip(int gems) {
@@ -208,9 +208,9 @@ void MazePassView::AskToSkip(int gems) {
     box.title = title;
     box.content = explanation;
     box.btnText = engine::format("<img src='ui://common/gem' width='64' height='64'/> {0}", gems);
-    // Its day may come while he thinks about it, and he wouldn't pay for the next one instead.
-    box.okBtnClick = [this, tier = season().lockTire] {
-        if (season().lockTire == tier) SkipCurrentLevel();
+    // The step may unlock by itself while the message box is open. Don't pay for the next one instead.
+    box.okBtnClick = [this, step = seasonPass().lockTire] {
+        if (seasonPass().lockTire == step) SkipCurrentLevel();
     };
     box.cancelBtnText = MsgBoxContent::cancel;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
@@ -218,46 +218,46 @@ void MazePassView::AskToSkip(int gems) {
 
 void MazePassView::SkipCurrentLevel() {
     PATCHABLE(MazePassView::SkipCurrentLevel);
-    BattleMainProxy::inst().SeasonUnlockRqst(season().lockTire);
+    BattleMainProxy::inst().SeasonUnlockRqst(seasonPass().lockTire);
 }
 
-void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int tierId) {
-    PATCHABLE(MazePassView::SetReward, cell, itemId, count, tierId);
+void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int stepId) {
+    PATCHABLE(MazePassView::SetReward, cell, itemId, count, stepId);
     ShowRewardIcon(cell, cell.m_ritemType, itemId);
     cell.m_countTxt->setText(engine::format("{0:N0}", count));
-    const bool isOfPass = cell.m_isVip.shows(UI_MazePassReward::IsVip::pass);
+    const bool isPassReward = cell.m_isVip.shows(UI_MazePassReward::IsVip::pass);
     const auto state = cell.m_StateCon.page();
-    cell.m_vipVfx->setHeld(nullptr);
+    cell.m_vipVfx->setSceneObject(nullptr);
     if (state == UI_MazePassReward::StateCon::ready) {
         UIVfxDatas::PlaceOnce(cell.m_Vfx, "ui_flash_gold_2d");
         return cell.onClick.set(
-            [=] { BattleMainProxy::inst().SeasonRewardRqst(tierId, isOfPass ? 0 : 1, isOfPass ? 1 : 0); });
+            [=] { BattleMainProxy::inst().SeasonRewardRqst(stepId, isPassReward ? 0 : 1, isPassReward ? 1 : 0); });
     }
-    cell.m_Vfx->setHeld(nullptr);
-    if (isOfPass && state == UI_MazePassReward::StateCon::later) UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d");
+    cell.m_Vfx->setSceneObject(nullptr);
+    if (isPassReward && state == UI_MazePassReward::StateCon::later)
+        UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d");
     cell.onClick.set([=, isChest = cell.m_ritemType.shows(UI_MazePassReward::RitemType::chest)] {
-        static const TextId winMore = 95011, withThePass = 95012;
+        static const TextId winMore = 95011, comesWithPass = 95012;
         if (isChest) ShopSys::inst().ShowBoxInfoView(itemId, false, E_CurrencyType::NONE, 0, {});
         if (state == UI_MazePassReward::StateCon::taken) return;
-        const bool isMissing = isOfPass && season().passport && season().passport->isActive != 1;
-        FloatTipsController::inst().ShowTips(isMissing ? withThePass : winMore);
+        const bool lacksPass = isPassReward && seasonPass().passport && seasonPass().passport->isActive != 1;
+        FloatTipsController::inst().ShowTips(lacksPass ? comesWithPass : winMore);
     });
 }
 
-// ---- Moments
+// ---- Effects
 
-// A light runs along the row.
-static void glow(MazePassView& window, int rowIndex) {
+static void lightUpRow(MazePassView& window, int rowIndex) {
     ui::List& list = *window.mContentPane()->m_mazeList->m_mazeList;
     UI_MazePassItem* row = list.row<UI_MazePassItem>(rowIndex);
     if (!row) return;
-    constexpr float toTheLeftEdge = -540;
-    playOnce(row->m_refreshVfx, "ui_m_glow", toTheLeftEdge);
+    constexpr float leftEdgeX = -540;
+    playEffectOnce(row->m_refreshVfx, "ui_m_glow", leftEdgeX);
 }
 
-void MazePassView::PlayVFX(int tierId) {
-    PATCHABLE(MazePassView::PlayVFX, tierId);
-    glow(*this, tierId);
+void MazePassView::PlayVFX(int stepId) {
+    PATCHABLE(MazePassView::PlayVFX, stepId);
+    lightUpRow(*this, stepId);
 }
 
 void MazePassView::ActivatePass() {
@@ -265,5 +265,5 @@ void MazePassView::ActivatePass() {
     mContentPane()->m_t0->play();
     mContentPane()->m_unlock.show(BattleMainUI::UI_MazePassView::Unlock::bought);
     mContentPane()->m_mazeList->m_mazeList->scrollToView(0, true);
-    glow(*this, 0);
+    lightUpRow(*this, 0);
 }

@@ -9,17 +9,18 @@
 #include "ui_packages/BattleMainUI/UI_MazePassReward.h"
 #include "ui_packages/BattleMainUI/UI_MazePassView.h"
 
-// The season pass: a string of lanterns that wins light, each with a gift for everybody and one of the pass.
+// The season pass ("maze pass"). Players reach its steps ("tiers") by winning fights. Each step has a free reward and
+// one for players with the pass, and is drawn as a lantern that lights up.
 class MazePassView : public UIWindowBase<BattleMainUI::UI_MazePassView> {
   public:
-    E_OrderFrom orderFrom{};  // where the player came from; he buys the pass from there, too
+    E_OrderFrom orderFrom{};  // where the player opened the window; sent with an order of the pass
 
     void Refresh();
-    // Light on the lantern whose gift he has taken.
-    void PlayVFX(int tierId);
-    // He has just bought the pass.
+    // Plays the effect of a step whose reward the player has just taken.
+    void PlayVFX(int stepId);
+    // Shows the pass as bought, with its effects.
     void ActivatePass();
-    // Asks for the first lantern that waits for its day.
+    // Pays gems to unlock the next step before its day.
     void SkipCurrentLevel();
 
   protected:
@@ -36,9 +37,9 @@ class MazePassView : public UIWindowBase<BattleMainUI::UI_MazePassView> {
     void LampRender(int index, BattleMainUI::UI_mazeLamp& lamp);
     void MazeRender(int index, BattleMainUI::UI_MazePassItem& row);
     void AskToSkip(int gems);
-    void SetReward(BattleMainUI::UI_MazePassReward& cell, int itemId, int count, int tierId);
+    void SetReward(BattleMainUI::UI_MazePassReward& cell, int itemId, int count, int stepId);
     void ToggleHint();
     void PointAtGift();
 
-    int m_pointedAt = -1;  // the gift that was pointed at last, by its place
+    int m_pointedAt = -1;  // index of the step at which PointAtGift() has played its effect; -1: none
 };

@@ -9,11 +9,11 @@
 
 REGISTER_WINDOW(MonthCardInfoView, Layer::Level);
 
-static constexpr int aDay = 86400;
+static constexpr int secondsPerDay = 86400;
 
 static std::string timeLeft(int seconds) {
     static const TextId days = 14001, hours = 14002, minutes = 14003;
-    if (seconds >= aDay) return days(seconds / aDay);
+    if (seconds >= secondsPerDay) return days(seconds / secondsPerDay);
     return seconds >= 3600 ? hours(seconds / 3600) : minutes(std::max(seconds, 0) / 60);
 }
 
@@ -30,7 +30,7 @@ void MonthCardInfoView::setData() {
 void MonthCardInfoView::SetCountDownText(ui::TextField* text, int time) {
     PATCHABLE(MonthCardInfoView::SetCountDownText, text, time);
     static const TextId inDays = 10010;
-    if (time >= 1) return text->setText(time >= aDay ? inDays(time / aDay) : ShopTime(time));
+    if (time >= 1) return text->setText(time >= secondsPerDay ? inDays(time / secondsPerDay) : ShopTime(time));
     CountDown::inst().RemoveCountDown(text);
     ActivityProxy::inst().ActivityDataRqst();
 }

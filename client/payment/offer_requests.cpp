@@ -1,4 +1,4 @@
-// What the player asks of offers, and what their answers change.
+// ActivityProxy's requests about offers, and their replies.
 #include <algorithm>
 
 #include "client/activities/activity_proxy.h"
@@ -32,9 +32,9 @@ void ActivityProxy::LimitWeekPackageButRqst(int packageId) {
     CG_Activity_GemPackageBuy_Rqst{.packageId = packageId}.Send(0);
 }
 
-// ---- Answers
+// ---- Replies
 
-static void revealGoods(const std::vector<OneItem>& items, int chestId) {
+static void showReceivedItems(const std::vector<OneItem>& items, int chestId) {
     if (chestId != 0)
         ShopSys::inst().ShowOpenChest(items, chestId);
     else
@@ -43,7 +43,7 @@ static void revealGoods(const std::vector<OneItem>& items, int chestId) {
 
 void ActivityProxy::ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityDayRewardRspd, reply);
-    if (reply.errorCode == 0) revealGoods(reply.itemList, reply.chestId);
+    if (reply.errorCode == 0) showReceivedItems(reply.itemList, reply.chestId);
 }
 
 void ActivityProxy::ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply) {
@@ -57,18 +57,18 @@ void ActivityProxy::ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& re
     }
 }
 
-// A refusal tells how things stand, too.
+// An error reply contains the current packages, too.
 void ActivityProxy::ActivityLimitTimeRefreshRspd(const GC_Activity_LimitedTimePackageReset_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityLimitTimeRefreshRspd, reply);
-    const bool hasNews = reply.errorCode == 0 || !reply.limitedTimePackage.packageList.empty();
-    if (hasNews) LimitedTimePackageData(reply.limitedTimePackage);
+    const bool hasPackages = reply.errorCode == 0 || !reply.limitedTimePackage.packageList.empty();
+    if (hasPackages) LimitedTimePackageData(reply.limitedTimePackage);
 }
 
 void ActivityProxy::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityGemPackageBuyRspd, reply);
-    const bool hasNews = reply.errorCode == 0 || !reply.gemPackageList.packageList.empty();
-    if (hasNews) LimitedWeekPackageData(reply.gemPackageList);
+    const bool hasPackages = reply.errorCode == 0 || !reply.gemPackageList.packageList.empty();
+    if (hasPackages) LimitedWeekPackageData(reply.gemPackageList);
     if (reply.errorCode != 0) return;
     ShopSys::inst().HideBoxInfoView(false);
-    revealGoods(reply.itemList, reply.chestId);
+    showReceivedItems(reply.itemList, reply.chestId);
 }

@@ -1,5 +1,5 @@
-// Offers with a window of their own, each with its moment: never two at once, never over a fight, and none before the
-// player has won one.
+// Opens the windows of offers. By themselves, they open only in the lobby after a won fight, and at most once in 16
+// hours.
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/battle/board/game_play_controller.h"
@@ -21,12 +21,14 @@
 #include "common/messages/fight.h"
 #include "engine/files/preference.h"
 
-static constexpr Parameter offersFromCups{12001};
+static constexpr Parameter cupsForOffers{12001};
 
-static constexpr engine::Preference<bool> basketMayPop{"isShowFirstRecharge", true}, gemsMayPop{"isShowExtraGem", true};
-// Unix seconds: when an offer last opened by itself, and until when each has been seen.
-static constexpr engine::Preference<int> offeredAt{"offeredAt"}, basketSeen{"firstRechargeSeen"},
-    packagesSeen{"limitedPackagesSeen"}, gemsSeen{"extraGemSeen"};
+static constexpr engine::Preference<bool> firstOfferMayPop{"isShowFirstRecharge", true},
+    extraGemMayPop{"isShowExtraGem", true};
+// Times in Unix seconds: when an offer last opened by itself, when the offer for the first purchase can do so again,
+// and when the newest packages and extra gems that the player has seen end.
+static constexpr engine::Preference<int> lastAutoPop{"offeredAt"}, nextFirstOffer{"firstRechargeSeen"},
+    seenPackagesEnd{"limitedPackagesSeen"}, seenExtraGemEnd{"extraGemSeen"};
 
 static int unixNow() {
     return static_cast<int>(TimeUtils::ServerTime());
@@ -36,11 +38,11 @@ template <class Offer>
 static bool isOpen(const std::optional<Offer>& offer) {
     return offer && offer->isOpen;
 }
-static const ActivityModel& offersNow() {
+static const ActivityModel& currentOffers() {
     return ActivityProxy::inst().data;
 }
 
-static int lastEnd(const LimitChargePackageData& packages) {
+static int latestEndTime(const LimitChargePackageData& packages) {
     int end = 0;
     for (const LimitedPackage& one : packages.packageList) end = std::max(end, one.endTime);
     return end;
@@ -48,8 +50,8 @@ static int lastEnd(const LimitChargePackageData& packages) {
 
 void ActivitySys::ListenForOffers() {
     PATCHABLE(ActivitySys::ListenForOffers);
-    showFirstView = basketMayPop.get();
-    showExtraGemView = gemsMayPop.get();
+    showFirstView = firstOfferMayPop.get();
+    showExtraGemView = extraGemMayPop.get();
     m_listening.to(this, &ActivitySys::FightResultRspd);
     m_listening.to(this, &ActivitySys::ActivityDataRspd);
     m_listening.to(this, &ActivitySys::ActivityDayRewardRspd);
@@ -59,22 +61,24 @@ void ActivitySys::ListenForOffers() {
     m_listening.to(this, &ActivitySys::PayBalanceRspd);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ActivitySys::UpdateRemainTime);
 
-    // The basket never ends, so it comes by again after a while; the others come with each new one.
+    // The first offer has no end, so its window opens again after two weeks. The others open once for each new offer.
     AutoPopViewSys& queue = AutoPopViewSys::inst();
     queue.Add(AutoPopViewSys::FirstCharge,
               {"FirstChargeView",
-               [this] { return MayOffer() && unixNow() >= basketSeen.get() && CheckAutoShowFirstChargeView(); },
+               [this] { return MayOffer() && unixNow() >= nextFirstOffer.get() && CheckAutoShowFirstChargeView(); },
                [this] { return ShowFirstChargeView(true); }});
     queue.Add(AutoPopViewSys::LimitedCharge, {"LimitedChargeView",
                                               [this] {
                                                   return MayOffer() && CheckAutoShowLimitedCharge() &&
-                                                         lastEnd(*offersNow().LimitedPackageData) > packagesSeen.get();
+                                                         latestEndTime(*currentOffers().LimitedPackageData) >
+                                                             seenPackagesEnd.get();
                                               },
                                               [this] { return ShowLimitedChargeView(true); }});
     queue.Add(AutoPopViewSys::ExtraGem, {"ExtraGemView",
                                          [this] {
                                              return MayOffer() && CheckAutoShowExtraGemView() &&
-                                                    offersNow().extraGemPackageData->endTime > gemsSeen.get();
+                                                    currentOffers().extraGemPackageData->endTime >
+                                                        seenExtraGemEnd.get();
                                          },
                                          [this] { return ShowExtraGemView(true); }});
 }
@@ -85,13 +89,13 @@ void ActivitySys::ForgetOffers() {
     m_hasWon = false;
 }
 
-// ---- Moments
+// ---- Opening by themselves
 
-// Whether any offer may open by itself now: after a win, and one in an evening.
+// Returns whether an offer may open by itself now.
 bool ActivitySys::MayOffer() {
     PATCHABLE(ActivitySys::MayOffer);
-    constexpr int untilTheNextEvening = 16 * 3600;
-    return m_hasWon && unixNow() >= offeredAt.get() + untilTheNextEvening;
+    constexpr int pauseBetweenOffers = 16 * 3600;
+    return m_hasWon && unixNow() >= lastAutoPop.get() + pauseBetweenOffers;
 }
 
 void ActivitySys::FightResultRspd(const GC_Fight_Result_Rspd& reply) {
@@ -100,77 +104,77 @@ void ActivitySys::FightResultRspd(const GC_Fight_Result_Rspd& reply) {
 }
 
 static bool hasCupsForOffers() {
-    return gameDataPorx::inst()._data.cup >= valueOf(offersFromCups);
+    return gameDataPorx::inst()._data.cup >= valueOf(cupsForOffers);
 }
 
 bool ActivitySys::CheckAutoShowFirstChargeView() {
     PATCHABLE(ActivitySys::CheckAutoShowFirstChargeView);
-    return hasCupsForOffers() && isFirstViewShow && showFirstView && isOpen(offersNow().firstPackageData);
+    return hasCupsForOffers() && isFirstViewShow && showFirstView && isOpen(currentOffers().firstPackageData);
 }
 bool ActivitySys::CheckAutoShowExtraGemView() {
     PATCHABLE(ActivitySys::CheckAutoShowExtraGemView);
-    return hasCupsForOffers() && isExtraViewShow && showExtraGemView && isOpen(offersNow().extraGemPackageData);
+    return hasCupsForOffers() && isExtraViewShow && showExtraGemView && isOpen(currentOffers().extraGemPackageData);
 }
 bool ActivitySys::CheckAutoShowLimitedCharge() {
     PATCHABLE(ActivitySys::CheckAutoShowLimitedCharge);
-    return hasCupsForOffers() && isLimitShow && isOpen(offersNow().LimitedPackageData);
+    return hasCupsForOffers() && isLimitShow && isOpen(currentOffers().LimitedPackageData);
 }
 bool ActivitySys::CheckAutoShowRemainCharge() {
     PATCHABLE(ActivitySys::CheckAutoShowRemainCharge);
-    return isRemainShow && isOpen(offersNow().LimitedTimePackageData);
+    return isRemainShow && isOpen(currentOffers().LimitedTimePackageData);
 }
 
 void ActivitySys::SetShowFirstView(bool isShow) {
     PATCHABLE(ActivitySys::SetShowFirstView, isShow);
     showFirstView = isShow;
-    basketMayPop.set(isShow);
+    firstOfferMayPop.set(isShow);
     if (FirstChargeView* view = uiWindowManager::inst().Showing<FirstChargeView>()) view->SetData();
 }
 void ActivitySys::SetShowExtraGemView(bool isShow) {
     PATCHABLE(ActivitySys::SetShowExtraGemView, isShow);
     showExtraGemView = isShow;
-    gemsMayPop.set(isShow);
+    extraGemMayPop.set(isShow);
     if (ExtraGemView* view = uiWindowManager::inst().Showing<ExtraGemView>()) view->SetData();
 }
 
-// ---- Openers
+// ---- Windows
 
 template <class View>
-static bool openOffer(bool isAutoPop, bool& isNews) {
+static bool openOffer(bool isAutoPop, bool& mayAutoPop) {
     if (GamePlayController::isInBattle) return false;
     View* view = uiWindowManager::inst().ShowWindow<View>();
     if (!view || !view->isShowing()) return false;
     view->isAutoPop = isAutoPop;
-    isNews = false;
-    if (isAutoPop) offeredAt.set(unixNow());
+    mayAutoPop = false;
+    if (isAutoPop) lastAutoPop.set(unixNow());
     return true;
 }
 
 bool ActivitySys::ShowFirstChargeView(bool isAutoPop) {
     PATCHABLE(ActivitySys::ShowFirstChargeView, isAutoPop);
-    const auto& offer = offersNow().firstPackageData;
+    const auto& offer = currentOffers().firstPackageData;
     if (!isOpen(offer) || offer->buyStatus == 1) return false;
     if (!openOffer<FirstChargeView>(isAutoPop, isFirstViewShow)) return false;
     constexpr int twoWeeks = 14 * 86400;
-    basketSeen.set(unixNow() + twoWeeks);
+    nextFirstOffer.set(unixNow() + twoWeeks);
     return true;
 }
 bool ActivitySys::ShowLimitedChargeView(bool isAutoPop) {
     PATCHABLE(ActivitySys::ShowLimitedChargeView, isAutoPop);
-    const auto& offer = offersNow().LimitedPackageData;
+    const auto& offer = currentOffers().LimitedPackageData;
     if (!isOpen(offer) || !openOffer<LimitedChargeView>(isAutoPop, isLimitShow)) return false;
-    packagesSeen.set(lastEnd(*offer));
+    seenPackagesEnd.set(latestEndTime(*offer));
     return true;
 }
 bool ActivitySys::ShowRemainChargeView(bool isAutoPop) {
     PATCHABLE(ActivitySys::ShowRemainChargeView, isAutoPop);
-    return isOpen(offersNow().LimitedTimePackageData) && openOffer<RemainChargeView>(isAutoPop, isRemainShow);
+    return isOpen(currentOffers().LimitedTimePackageData) && openOffer<RemainChargeView>(isAutoPop, isRemainShow);
 }
 bool ActivitySys::ShowExtraGemView(bool isAutoPop) {
     PATCHABLE(ActivitySys::ShowExtraGemView, isAutoPop);
-    const auto& offer = offersNow().extraGemPackageData;
+    const auto& offer = currentOffers().extraGemPackageData;
     if (!isOpen(offer) || !openOffer<ExtraGemView>(isAutoPop, isExtraViewShow)) return false;
-    gemsSeen.set(offer->endTime);
+    seenExtraGemEnd.set(offer->endTime);
     return true;
 }
 void ActivitySys::ShowDailyOfferView() {
@@ -182,11 +186,11 @@ void ActivitySys::RefreshRemainChargeView() {
     if (RemainChargeView* view = uiWindowManager::inst().Showing<RemainChargeView>()) view->RefreshUI();
 }
 
-// ---- Answers, which the model has heard already
+// ---- Replies, which the model has already stored
 
 void ActivitySys::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityDataRspd, reply);
-    // Each closes itself when its offer is over.
+    // These calls close the windows of offers that have ended.
     uiWindowManager& windows = uiWindowManager::inst();
     if (FirstChargeView* view = windows.Showing<FirstChargeView>()) view->SetData();
     if (DaillyOfferView* view = windows.Showing<DaillyOfferView>()) view->SetData();
@@ -220,7 +224,7 @@ void ActivitySys::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd
     RefreshRemainChargeView();
 }
 
-// The new window comes before the old one goes, or something else would find the lobby free.
+// Open the next window before closing the offer's. Otherwise AutoPopViewSys would open something else in between.
 void ActivitySys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     PATCHABLE(ActivitySys::PayBalanceRspd, reply);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);

@@ -16,12 +16,12 @@
 #include "engine/base/format.h"
 #include "ui_packages/ShopUI/UI_vipItem.h"
 
-// What the windows of the subscription and of the month card have in common: the list of favours, what the extra wins
-// have brought today, and the price while he doesn't have it.
+// Base class of the windows that sell the subscription and the month card. Shows the benefits, the price, and what the
+// benefits have added to the rewards of today's wins.
 template <class T>
 class PassWindow : public UIWindowBase<T> {
   public:
-    E_OrderFrom orderFrom = E_OrderFrom::NONE;  // where the player came from
+    E_OrderFrom orderFrom = E_OrderFrom::NONE;  // where the player opened the window
 
     virtual void setData() = 0;
 
@@ -56,19 +56,19 @@ class PassWindow : public UIWindowBase<T> {
             view.m_okBtn->setTitle(ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue));
             view.m_okBtn->onClick.set(
                 [this, shopId = offer->shopId] { ShopSys::inst().RechargeBuy(shopId, orderFrom); });
-            constexpr Parameter daysOfFavours{11008};
+            constexpr Parameter benefitDays{11008};
             const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer->shopId);
             view.m_greeting->setVar("gems", Helper::GetMoneyStr(row ? row->item_sum : 0))
-                ->setVar("days", std::to_string(valueOf(daysOfFavours)))
+                ->setVar("days", std::to_string(valueOf(benefitDays)))
                 ->applyVars();
         }
         view.m_activate->setSelectedIndex(pass.opening ? 1 : 0);
-        // Both do the same favours; their days add up.
-        const ActivityModel& town = ActivityProxy::inst().data;
-        const bool hasOther =
-            (town.vipPassData && town.vipPassData->opening) || (town.monthCardData && town.monthCardData->opening);
-        view.m_followsTxt->setVisible(!pass.opening && hasOther);
-        view.m_differsTxt->setVisible(!pass.opening && !hasOther);
+        // Both passes have the same benefits, and their days add up. Tell players who have the other pass.
+        const ActivityModel& activities = ActivityProxy::inst().data;
+        const bool hasOtherPass = (activities.vipPassData && activities.vipPassData->opening) ||
+                                  (activities.monthCardData && activities.monthCardData->opening);
+        view.m_followsTxt->setVisible(!pass.opening && hasOtherPass);
+        view.m_differsTxt->setVisible(!pass.opening && !hasOtherPass);
         view.m_winsCtrl->setSelectedIndex(pass.winsCount > 0 ? 1 : 0);
         if (pass.winsCount > 0) {
             ShowWins(*view.m_winsTips, pass);
@@ -76,43 +76,43 @@ class PassWindow : public UIWindowBase<T> {
             view.m_goldCount->setText(engine::format("{0:N0}", pass.goldCount));
         }
         for (int row = 0; row < view.m_list->numChildren(); ++row)
-            if (auto* favour = view.m_list->template row<ShopUI::UI_vipItem>(row)) {
-                favour->m_activate->setSelectedIndex(pass.opening ? 1 : 0);
-                favour->m_no->setText(std::to_string(row + 1));
-                constexpr int firstFavour = 100201;
-                favour->m_content->setText(UIHepler::GetString(firstFavour + row));
-                setContent(*favour->m_content, row + 1);
+            if (auto* benefit = view.m_list->template row<ShopUI::UI_vipItem>(row)) {
+                benefit->m_activate->setSelectedIndex(pass.opening ? 1 : 0);
+                benefit->m_no->setText(std::to_string(row + 1));
+                constexpr int firstBenefitText = 100201;
+                benefit->m_content->setText(UIHepler::GetString(firstBenefitText + row));
+                setContent(*benefit->m_content, row + 1);
             }
     }
     static void ShowWins(ui::TextField& text, const VipPassData& pass) {
-        constexpr Parameter largerRewards{11011};
+        constexpr Parameter winsWithMoreReward{11011};
         text.setVar("wins", std::to_string(pass.winsCount))
-            ->setVar("limit", std::to_string(valueOf(largerRewards)))
+            ->setVar("limit", std::to_string(valueOf(winsWithMoreReward)))
             ->applyVars();
     }
 
   private:
-    // The numbers in the line of one favour, from 1.
+    // Fills in the numbers in the text of a benefit. `index` counts from 1.
     static void setContent(ui::TextField& text, int index) {
-        static const TextId inHours = 10007;
-        constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, largerRewards{11011}, timesPaid{11012},
+        static const TextId hoursText = 10007;
+        constexpr Parameter hoursPerChest{11001}, moreGold{11002}, winsWithMoreReward{11011}, rewardFactor{11012},
             moreTasks{11009}, moreRunes{11005}, moreExpeditions{11006}, moreSpins{11007};
-        constexpr int picnicBasket = 10101;
+        constexpr int freeChestId = 10101;
         const auto set = [&text](const char* name, Parameter number) {
             text.setVar(name, std::to_string(valueOf(number)));
         };
-        const Itemconfig* basket = ItemconfigManager::Instance().GetConfig(picnicBasket);
+        const Itemconfig* chest = ItemconfigManager::Instance().GetConfig(freeChestId);
         switch (index) {
             case 1:
-                text.setVar("time", inHours(valueOf(hoursOfAChest)));
-                text.setVar("chestName", basket ? UIHepler::GetString(basket->name) : "");
+                text.setVar("time", hoursText(valueOf(hoursPerChest)));
+                text.setVar("chestName", chest ? UIHepler::GetString(chest->name) : "");
                 break;
             case 3:
                 set("num", moreGold);
                 break;
             case 4:
-                set("num", largerRewards);
-                set("limit", timesPaid);
+                set("num", winsWithMoreReward);
+                set("limit", rewardFactor);
                 break;
             case 5:
                 set("num", moreTasks);

@@ -1,4 +1,4 @@
-// Opens the season pass and the lessons for a hero, and keeps the pass up to date.
+// Opens the windows of the season pass and of the hero upgrades, and handles the replies about the season pass.
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/lobby/battle_main_proxy.h"
@@ -29,17 +29,17 @@ void BattleMainSys::ShowHeroFlashUpgrad(E_HeroQulity quality) {
     if (HeroFlashUpgradeView* view = uiWindowManager::inst().ShowWindow<HeroFlashUpgradeView>()) view->SetInfo(quality);
 }
 
-// ---- Answers, which the model has heard already
+// ---- Replies, which the model has already stored
 
-static bool isNothingRevealed() {
+static bool isNoChestOpening() {
     return !uiWindowManager::inst().IsAlreadyShowed("OpenBoxView");
 }
 
-// Runs once the player sees the pass again, behind what was revealed.
-static engine::Routine celebrateInPass(std::function<void(MazePassView&)> moment) {
+// Runs the effect once the window of an opened chest has closed, if the season pass is open.
+static engine::Routine playInSeasonPass(std::function<void(MazePassView&)> effect) {
     co_await engine::NextFrame();
-    co_await engine::Until(&isNothingRevealed);
-    if (MazePassView* view = uiWindowManager::inst().Showing<MazePassView>()) moment(*view);
+    co_await engine::Until(&isNoChestOpening);
+    if (MazePassView* view = uiWindowManager::inst().Showing<MazePassView>()) effect(*view);
 }
 
 void BattleMainSys::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
@@ -47,7 +47,7 @@ void BattleMainSys::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
     if (MazePassView* view = uiWindowManager::inst().Showing<MazePassView>()) view->Refresh();
 }
 
-// What he sees may be old, so he gets the present state with each refusal.
+// After an error, reload the pass, because the window may show old data.
 void BattleMainSys::SeasonUnlockRspd(const GC_Season_Unlock_Rspd& reply) {
     PATCHABLE(BattleMainSys::SeasonUnlockRspd, reply);
     if (reply.errorCode == 0) return;
@@ -63,7 +63,7 @@ void BattleMainSys::SeasonRewardRspd(const GC_Season_Reward_Rspd& reply) {
     }
     static const TextId collected = 60012;
     if (reply.chestId == 0) FloatTipsController::inst().ShowTips(collected);
-    engine::startRoutine(celebrateInPass(
+    engine::startRoutine(playInSeasonPass(
         [](MazePassView& view) { view.PlayVFX(std::exchange(BattleMainProxy::inst().rewardTier, -1)); }));
 }
 
@@ -74,5 +74,5 @@ void BattleMainSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     ShopSys::inst().HideMazePassInfoView();
     if (!MayOpenAfterPayment()) return;
     ShowMazePassView(E_OrderFrom::NONE);
-    engine::startRoutine(celebrateInPass([](MazePassView& view) { view.ActivatePass(); }));
+    engine::startRoutine(playInSeasonPass([](MazePassView& view) { view.ActivatePass(); }));
 }

@@ -1,5 +1,5 @@
-// The way of real money: the server writes an order, the phone's store takes the money and reports it, and the server
-// settles the order. What the store has reported stays on the device until the server has confirmed it.
+// Payments with real money. The server creates an order, the phone's app store takes the money and reports the payment,
+// and the server delivers. The device stores the reported payments until the server has confirmed them.
 #include <algorithm>
 #include <cctype>
 #include <cmath>
@@ -21,10 +21,10 @@
 
 static constexpr engine::Preference<std::string> payData{"PayData"};
 
-// Between the entries in it, and between an entry's purchase text and its product.
-static constexpr std::string_view separator = "SlZllMrjnMjfVxyNZ", join = "::";
+// Separators in PayData: between payments, and between a payment's purchase text and its product id.
+static constexpr std::string_view paymentSeparator = "SlZllMrjnMjfVxyNZ", productSeparator = "::";
 
-static constexpr int payTimer = 20001, tries = 10;
+static constexpr int payTimer = 20001, maxRequests = 10;
 
 void ShopProxy::ListenForPayments() {
     PATCHABLE(ShopProxy::ListenForPayments);
@@ -36,7 +36,7 @@ void ShopProxy::ListenForPayments() {
 
 // ---- The order
 
-// The store's news may get lost, and the server can ask the store itself.
+// Ask the server repeatedly whether the order is paid, because the app store's report may get lost.
 void ShopProxy::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
     PATCHABLE(ShopProxy::PayOrderRspd, reply);
     if (reply.errorCode != 0) return;
@@ -45,24 +45,24 @@ void ShopProxy::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
     m_askedPurchase.clear();
     m_askedProduct = reply.productId;
     m_isAsking = true;
-    GameTimerManager::inst().AddOrResetTimer(TimerItem(payTimer, pause, {this, &ShopProxy::AskAgain}, tries));
+    GameTimerManager::inst().AddOrResetTimer(TimerItem(payTimer, pause, {this, &ShopProxy::AskAgain}, maxRequests));
 }
 
 // ---- What the store has reported
 
 void ShopProxy::PayFinish(const std::string& data) {
     PATCHABLE(ShopProxy::PayFinish, data);
-    const size_t end = data.rfind(join);
+    const size_t end = data.rfind(productSeparator);
     if (end == std::string::npos) return engine::Log::error("the store reports a payment without its product");
     AddPayData(data);
-    // It is asked for when somebody plays: the lobby does so.
+    // Before the login, the payment is only stored. The lobby asks the server to confirm it later.
     if (!AccountProx::inst().haveplayerAccount() || GameConfig::m_PolicyLogin) return;
     constexpr float pause = 2;
     m_askedPurchase = data.substr(0, end);
-    m_askedProduct = data.substr(end + join.size());
+    m_askedProduct = data.substr(end + productSeparator.size());
     m_isAsking = true;
     PayBalanceRqst(m_askedPurchase, m_askedProduct);
-    GameTimerManager::inst().AddOrResetTimer(TimerItem(payTimer, pause, {this, &ShopProxy::AskAgain}, tries));
+    GameTimerManager::inst().AddOrResetTimer(TimerItem(payTimer, pause, {this, &ShopProxy::AskAgain}, maxRequests));
 }
 
 void ShopProxy::AskAgain() {
@@ -78,25 +78,25 @@ void ShopProxy::PayBalanceRqst(const std::string& purchase, const std::string& p
 void ShopProxy::CheckPay(int index) {
     PATCHABLE(ShopProxy::CheckPay, index);
     LoadLocalPayData();
-    const size_t place = static_cast<size_t>(index);
-    // A copy: it becomes part of the list again.
-    if (place < payDataList.size()) PayFinish(std::string(payDataList[place]));
+    const size_t position = static_cast<size_t>(index);
+    // Pass a copy, because PayFinish() may add to the list.
+    if (position < payDataList.size()) PayFinish(std::string(payDataList[position]));
 }
 
 void ShopProxy::LoadLocalPayData() {
     PATCHABLE(ShopProxy::LoadLocalPayData);
     std::string stored = payData.get();
     while (!stored.empty()) {
-        const size_t end = std::min(stored.find(separator), stored.size());
+        const size_t end = std::min(stored.find(paymentSeparator), stored.size());
         const std::string entry = stored.substr(0, end);
         if (!entry.empty() && std::ranges::count(payDataList, entry) == 0) payDataList.push_back(entry);
-        stored.erase(0, end + separator.size());
+        stored.erase(0, end + paymentSeparator.size());
     }
 }
 
 void ShopProxy::AddPayData(const std::string& entry) {
     PATCHABLE(ShopProxy::AddPayData, entry);
-    LoadLocalPayData();  // before the first look at it, a new entry would take the place of the old ones
+    LoadLocalPayData();  // otherwise saving would overwrite stored payments that aren't loaded yet
     if (std::ranges::count(payDataList, entry) > 0) return;
     payDataList.push_back(entry);
     SavePayData();
@@ -105,7 +105,7 @@ void ShopProxy::AddPayData(const std::string& entry) {
 void ShopProxy::SavePayData() {
     PATCHABLE(ShopProxy::SavePayData);
     std::string all;
-    for (const std::string& entry : payDataList) all += (all.empty() ? "" : std::string(separator)) + entry;
+    for (const std::string& entry : payDataList) all += (all.empty() ? "" : std::string(paymentSeparator)) + entry;
     payData.set(all);
 }
 
@@ -116,7 +116,7 @@ void ShopProxy::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     const bool isSettled = reply.errorCode == 0;
     if (!isSettled && reply.error<EPayError>() != EPayError::SettledBefore) return;
     m_isAsking = false;
-    const bool isKnown = std::erase(payDataList, reply.purchase + std::string(join) + reply.productId) > 0;
+    const bool isKnown = std::erase(payDataList, reply.purchase + std::string(productSeparator) + reply.productId) > 0;
     if (isKnown) SavePayData();
     if (!isSettled) return;
     CheckPay(isKnown ? 0 : ++checkIndex);
@@ -148,26 +148,26 @@ std::string ShopProxy::GetProductPriceStr(int shopId, int currencyValue) const {
     return price.empty() ? GameConfig::CurrencySign + engine::format("{0:F2}", currencyValue / 100.0) : price;
 }
 
-// The number in "US$4.99", "25 kr", "1.200,50 €" or "¥1,200"; 0 where there is none.
-static double numberIn(const std::string& price) {
+// Returns the number in a price such as "US$4.99", "25 kr", "1.200,50 €" or "¥1,200", or 0 if there is none.
+static double numberInPrice(const std::string& price) {
     std::string digits;
-    size_t behindPoint = 0;  // digits behind the last mark between them
+    size_t digitsAfterMark = 0;  // digits after the last point or comma
     bool hasMark = false;
     for (const char c : price) {
         if (std::isdigit(static_cast<unsigned char>(c))) {
             digits += c;
-            ++behindPoint;
+            ++digitsAfterMark;
         } else if ((c == '.' || c == ',') && !digits.empty()) {
-            behindPoint = 0;
+            digitsAfterMark = 0;
             hasMark = true;
         }
     }
     const double number = std::strtod(digits.c_str(), nullptr);
-    return hasMark && behindPoint < 3 ? number / std::pow(10, behindPoint) : number;
+    return hasMark && digitsAfterMark < 3 ? number / std::pow(10, digitsAfterMark) : number;
 }
 
 std::string ShopProxy::GetOriginPriceStr(int shopId, int originPrice, int sales) const {
     PATCHABLE(ShopProxy::GetOriginPriceStr, shopId, originPrice, sales);
-    const double price = numberIn(GetProductPriceStrByShopId(shopId));
+    const double price = numberInPrice(GetProductPriceStrByShopId(shopId));
     return engine::format("{0:F2}", price > 0 ? price * sales : originPrice / 100.0);
 }

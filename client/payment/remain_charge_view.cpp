@@ -22,10 +22,10 @@ using BattleMainUI::UI_remainweekItem;
 
 REGISTER_WINDOW(RemainChargeView, Layer::Dialog);
 
-static LimitTimePackageData packagesOfTheDay() {
+static LimitTimePackageData dailyPackages() {
     return ActivityProxy::inst().data.LimitedTimePackageData.value_or(LimitTimePackageData());
 }
-static GemPackageList packagesOfTheWeek() {
+static GemPackageList weeklyPackages() {
     return ActivityProxy::inst().data.LimitedWeekPackageData.value_or(GemPackageList());
 }
 
@@ -54,9 +54,9 @@ void RemainChargeView::OnShown() {
 
 void RemainChargeView::RefreshUI() {
     PATCHABLE(RemainChargeView::RefreshUI);
-    if (!packagesOfTheDay().isOpen) return Hide();
+    if (!dailyPackages().isOpen) return Hide();
     if (mContentPane()->m_typeCon.isOn())
-        mContentPane()->m_weekitemList->show(packagesOfTheWeek().packageList.size(), this,
+        mContentPane()->m_weekitemList->show(weeklyPackages().packageList.size(), this,
                                              &RemainChargeView::WeekItemRenderer, [this](int index) { Ask(index); });
     else
         SetDayInfo();
@@ -68,20 +68,20 @@ void RemainChargeView::UpdateTime() {
     const auto show = [](ui::TextField* text, int seconds) {
         if (seconds > 0) text->setVar("time", UIHepler::GetTimeStr(seconds, 2))->applyVars();
     };
-    show(mContentPane()->m_dayrefreshtime, packagesOfTheDay().resetRemainTime);
-    show(mContentPane()->m_weekrefreshtime, packagesOfTheWeek().closeRemainTime);
+    show(mContentPane()->m_dayrefreshtime, dailyPackages().resetRemainTime);
+    show(mContentPane()->m_weekrefreshtime, weeklyPackages().closeRemainTime);
 }
 
-// ---- For money
+// ---- Daily packages, which cost real money
 
 void RemainChargeView::SetDayInfo() {
     PATCHABLE(RemainChargeView::SetDayInfo);
     BattleMainUI::UI_RemainChargeView& view = *mContentPane();
-    const LimitTimePackageData offers = packagesOfTheDay();
+    const LimitTimePackageData offers = dailyPackages();
     view.m_refreshCon.show(offers.resetCostGem > 0);
     view.m_refreshPriceTxt->setText(
         engine::format("<img src='ui://common/gem' width='44' height='44'/>{0}", offers.resetCostGem));
-    // Nobody needs new ones while all are here.
+    // A reset is useless until the player has bought something.
     view.m_canrefreshGroup->setVisible(
         std::ranges::any_of(offers.packageList, [](const LimitedTimePackage& one) { return one.buyCount > 0; }));
     view.m_dayitemList->show(offers.packageList.size(), this, &RemainChargeView::ShopItemRender);
@@ -89,24 +89,24 @@ void RemainChargeView::SetDayInfo() {
 
 void RemainChargeView::ShopItemRender(int index, UI_remainBuyItem& row) {
     PATCHABLE(RemainChargeView::ShopItemRender, index, row);
-    const std::vector<LimitedTimePackage> packages = packagesOfTheDay().packageList;
+    const std::vector<LimitedTimePackage> packages = dailyPackages().packageList;
     if (index >= static_cast<int>(packages.size())) return;
     const LimitedTimePackage& package = packages[static_cast<size_t>(index)];
-    const bool isGone = package.buyCount >= package.buyCountLimit;
+    const bool isSoldOut = package.buyCount >= package.buyCountLimit;
     row.m_typeCon->setSelectedIndex(std::clamp(package.limitedTimePackageType, 1, 3) - 1);
     row.m_limitcount->setVar("count", std::to_string(package.buyCountLimit))->applyVars();
     row.m_originPrice->setText(
         ShopProxy::inst().GetOriginPriceStr(package.shopId, package.currencyValue * package.sales, package.sales));
-    row.m_isBuyCon.show(isGone);
-    row.m_isgrededCon.show(isGone);
+    row.m_isBuyCon.show(isSoldOut);
+    row.m_isgrededCon.show(isSoldOut);
     PayButton(row.m_BuyBtn, row.m_curPrice, package.shopId, package.currencyValue, [this] { return OrderFrom(); });
     SetGoods(row, package);
 }
 
 void RemainChargeView::SetGoods(UI_remainBuyItem& row, const LimitedTimePackage& package) {
     PATCHABLE(RemainChargeView::SetGoods, row, package);
-    const auto show = [&](size_t place, ui::Loader* icon, ui::TextField* count) {
-        const OneItem item = place < package.itemList.size() ? package.itemList[place] : OneItem();
+    const auto show = [&](size_t itemIndex, ui::Loader* icon, ui::TextField* count) {
+        const OneItem item = itemIndex < package.itemList.size() ? package.itemList[itemIndex] : OneItem();
         icon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
         count->setText(item.count > 0 ? engine::format("{0:N0}", item.count) : "");
     };
@@ -123,42 +123,41 @@ void RemainChargeView::SetGoods(UI_remainBuyItem& row, const LimitedTimePackage&
     row.m_boxicon->onClick.set(
         [chestId] { ShopSys::inst().ShowBoxInfoView(chestId, false, E_CurrencyType::NONE, 0, {}); });
     row.m_cardNum->setText(Helper::GetMoneyStr(chest ? chest->sum : 0));
-    const SureCards cards = chest ? SureCards::In(*chest) : SureCards();
+    const GuaranteedCards cards = chest ? GuaranteedCards::In(*chest) : GuaranteedCards();
     row.m_rareNum->setText(Helper::GetMoneyStr(cards.rare));
     row.m_legendNum->setText(Helper::GetMoneyStr(cards.legend));
 }
 
-// The rows come in one after another.
 void RemainChargeView::PlayItemListAnim() {
     PATCHABLE(RemainChargeView::PlayItemListAnim);
     ui::List& list = *mContentPane()->m_dayitemList;
-    constexpr double apart = 0.1;
+    constexpr double delay = 0.1;
     for (int i = 0; auto* row = list.row<UI_remainBuyItem>(i); ++i) {
         row->setScale(0, 0);
-        row->scaleTo(1, 1, (i + 1) * apart)->onComplete([born = row->m_born] { born->play(); });
+        row->scaleTo(1, 1, (i + 1) * delay)->onComplete([born = row->m_born] { born->play(); });
     }
 }
 
-// ---- For game money
+// ---- Weekly packages, which cost gold or gems
 
 void RemainChargeView::ShowWeek() {
     PATCHABLE(RemainChargeView::ShowWeek);
     static const TextId notYet = 50010;
-    if (packagesOfTheWeek().opening < 1) return FloatTipsController::inst().ShowTips(notYet);
+    if (weeklyPackages().opening < 1) return FloatTipsController::inst().ShowTips(notYet);
     mContentPane()->m_typeCon.show(true);
 }
 
 void RemainChargeView::WeekItemRenderer(int index, UI_remainweekItem& row) {
     PATCHABLE(RemainChargeView::WeekItemRenderer, index, row);
-    const std::vector<GemPackage> packages = packagesOfTheWeek().packageList;
+    const std::vector<GemPackage> packages = weeklyPackages().packageList;
     if (index >= static_cast<int>(packages.size())) return;
     const GemPackage& package = packages[static_cast<size_t>(index)];
-    const int money = gameDataPorx::inst().GetItemCount(ShopProxy::ItemOf(package.currencyType));
+    const int ownedAmount = gameDataPorx::inst().GetItemCount(ShopProxy::ItemOf(package.currencyType));
     row.m_bgColorCtrl->setSelectedIndex(package.frame);
     row.m_purchaseLimitaCtrl.show(true);
     row.m_stateCtrl.show(package.buyCount < package.buyCountLimit);
     row.m_currencyCountCtrl.show(package.currencyType == E_CurrencyType::LEGAL_TENDER ||
-                                 money >= package.currencyValue);
+                                 ownedAmount >= package.currencyValue);
     row.m_dailyLimitTxt->setVar("time", std::to_string(package.buyCountLimit - package.buyCount))->applyVars();
     row.m_shopIcon->setUrl(UIHepler::GetItemBigIcon(package.item.itemId));
     row.m_itemCountTxt->setText(package.item.count == 1 ? "" : engine::format("{0:N0}", package.item.count));
@@ -166,10 +165,10 @@ void RemainChargeView::WeekItemRenderer(int index, UI_remainweekItem& row) {
     row.m_priceTxt->setText(engine::format("{0:N0}", package.currencyValue));
 }
 
-// Shows what it is, and what it costs, once more.
+// Shows the package and its price again, so that the player can confirm the purchase.
 void RemainChargeView::Ask(int index) {
     PATCHABLE(RemainChargeView::Ask, index);
-    const std::vector<GemPackage> packages = packagesOfTheWeek().packageList;
+    const std::vector<GemPackage> packages = weeklyPackages().packageList;
     if (index >= static_cast<int>(packages.size())) return;
     const GemPackage& package = packages[static_cast<size_t>(index)];
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(package.item.itemId);
@@ -185,7 +184,7 @@ void RemainChargeView::Ask(int index) {
 
 void RemainChargeView::OnItemClick(int packageId) {
     PATCHABLE(RemainChargeView::OnItemClick, packageId);
-    const std::vector<GemPackage> packages = packagesOfTheWeek().packageList;
+    const std::vector<GemPackage> packages = weeklyPackages().packageList;
     const auto package = std::ranges::find(packages, packageId, &GemPackage::packageId);
     if (package == packages.end()) return RefreshUI();
     PayWithItem(ShopProxy::ItemOf(package->currencyType), package->currencyValue, [packageId] {

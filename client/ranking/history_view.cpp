@@ -36,7 +36,7 @@ void HistoryView::Refresh() {
 }
 
 // Returns how long ago a fight was, in the largest unit, such as "3 hours ago".
-static std::string ageOf(int time) {
+static std::string timeAgo(int time) {
     static const TextId daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003, secondsAgo = 12004;
     const TimeSpan age = TimeSpan::seconds(static_cast<double>(std::max<int64_t>(TimeUtils::ServerTime() - time, 1)));
     if (age.Days() > 0) return daysAgo(age.Days());
@@ -45,7 +45,7 @@ static std::string ageOf(int time) {
 }
 
 namespace {
-struct SideOfATicket {
+struct PlayerWidgets {
     ui::TextField *name, *guild, *score;
     ui::Button* avatar;
     ui::Loader* badge;
@@ -55,52 +55,52 @@ struct SideOfATicket {
 };
 }  // namespace
 
-static void showSide(const SideOfATicket& side, const HistoryPlayerInfoData& player) {
-    side.name->setText(player.name);
-    UIHepler::SetGTextFlash(side.name, player.isActivePassport);
-    UIHepler::SetAvatarAndFrame(side.avatar, player.headPortraitId, player.avatarFrame);
-    side.score->setText(Helper::GetMoneyStr(player.rankSoure));
-    side.guild->setText(player.guildName);
-    side.badge->setUrl(UIHepler::GetGuildBadgePath(player.guildBadge));
-    for (size_t i = 0; i < std::size(side.heroes); ++i) {
+static void showPlayer(const PlayerWidgets& widgets, const HistoryPlayerInfoData& player) {
+    widgets.name->setText(player.name);
+    UIHepler::SetGTextFlash(widgets.name, player.isActivePassport);
+    UIHepler::SetAvatarAndFrame(widgets.avatar, player.headPortraitId, player.avatarFrame);
+    widgets.score->setText(Helper::GetMoneyStr(player.rankSoure));
+    widgets.guild->setText(player.guildName);
+    widgets.badge->setUrl(UIHepler::GetGuildBadgePath(player.guildBadge));
+    for (size_t i = 0; i < std::size(widgets.heroes); ++i) {
         const HistoryHeroInfoData* hero = i < player.heros.size() ? &player.heros[i] : nullptr;
-        for (ui::Widget* part :
-             std::initializer_list<ui::Widget*>{side.frames[i], side.heroes[i], side.badges[i], side.powers[i]})
+        for (ui::Widget* part : std::initializer_list<ui::Widget*>{widgets.frames[i], widgets.heroes[i],
+                                                                   widgets.badges[i], widgets.powers[i]})
             part->setVisible(hero);
         if (!hero) continue;
-        side.heroes[i]->setUrl(UIHepler::GetItemSmallIcon(hero->heroId));
-        side.badges[i]->setUrl(UIHepler::GetPowerIcon(hero->ATK));
-        side.powers[i]->setText(Helper::GetMoneyStr(hero->ATK));
+        widgets.heroes[i]->setUrl(UIHepler::GetItemSmallIcon(hero->heroId));
+        widgets.badges[i]->setUrl(UIHepler::GetPowerIcon(hero->ATK));
+        widgets.powers[i]->setText(Helper::GetMoneyStr(hero->ATK));
     }
 }
 
-void HistoryView::RendererItem(int index, UI_History& ticket) {
-    PATCHABLE(HistoryView::RendererItem, index, ticket);
+void HistoryView::RendererItem(int index, UI_History& row) {
+    PATCHABLE(HistoryView::RendererItem, index, row);
     static const TextId forCups = 12005, withoutCups = 12006;
     const HistoryData& fight = BattleMainProxy::inst().battleMainData.historyList.at(static_cast<size_t>(index));
-    ticket.m_win.show(!fight.victory);
-    showSide({ticket.m_OwnName,
-              ticket.m_own_guild_name,
-              ticket.m_ownScore,
-              ticket.m_ownHeadIcon,
-              ticket.m_own_guild_badgebg,
-              {ticket.m_ownFrame1, ticket.m_ownFrame2, ticket.m_ownFrame3, ticket.m_ownFrame4},
-              {ticket.m_ownHero1, ticket.m_ownHero2, ticket.m_ownHero3, ticket.m_ownHero4},
-              {ticket.m_ownATK1, ticket.m_ownATK2, ticket.m_ownATK3, ticket.m_ownATK4},
-              {ticket.m_ownATK1_Text, ticket.m_ownATK2_Text, ticket.m_ownATK3_Text, ticket.m_ownATK4_Text}},
-             fight.own);
-    showSide({ticket.m_enemyName,
-              ticket.m_enemy_guild_name,
-              ticket.m_enemyScore,
-              ticket.m_enemyHeadIcon,
-              ticket.m_enemy_guild_badgebg,
-              {ticket.m_enemyFrame1, ticket.m_enemyFrame2, ticket.m_enemyFrame3, ticket.m_enemyFrame4},
-              {ticket.m_enemyHero1, ticket.m_enemyHero2, ticket.m_enemyHero3, ticket.m_enemyHero4},
-              {ticket.m_enemyATK1, ticket.m_enemyATK2, ticket.m_enemyATK3, ticket.m_enemyATK4},
-              {ticket.m_enemyATK1_Text, ticket.m_enemyATK2_Text, ticket.m_enemyATK3_Text, ticket.m_enemyATK4_Text}},
-             fight.enemy);
+    row.m_win.show(!fight.victory);
+    showPlayer({row.m_OwnName,
+                row.m_own_guild_name,
+                row.m_ownScore,
+                row.m_ownHeadIcon,
+                row.m_own_guild_badgebg,
+                {row.m_ownFrame1, row.m_ownFrame2, row.m_ownFrame3, row.m_ownFrame4},
+                {row.m_ownHero1, row.m_ownHero2, row.m_ownHero3, row.m_ownHero4},
+                {row.m_ownATK1, row.m_ownATK2, row.m_ownATK3, row.m_ownATK4},
+                {row.m_ownATK1_Text, row.m_ownATK2_Text, row.m_ownATK3_Text, row.m_ownATK4_Text}},
+               fight.own);
+    showPlayer({row.m_enemyName,
+                row.m_enemy_guild_name,
+                row.m_enemyScore,
+                row.m_enemyHeadIcon,
+                row.m_enemy_guild_badgebg,
+                {row.m_enemyFrame1, row.m_enemyFrame2, row.m_enemyFrame3, row.m_enemyFrame4},
+                {row.m_enemyHero1, row.m_enemyHero2, row.m_enemyHero3, row.m_enemyHero4},
+                {row.m_enemyATK1, row.m_enemyATK2, row.m_enemyATK3, row.m_enemyATK4},
+                {row.m_enemyATK1_Text, row.m_enemyATK2_Text, row.m_enemyATK3_Text, row.m_enemyATK4_Text}},
+               fight.enemy);
     const int cups = fight.own.AddScoure;
-    ticket.m_changeScore->setText(engine::format("{0:+#;-#;#}", cups));
-    ticket.m_ownWin->setVar("type", cups == 0 ? withoutCups : forCups)->applyVars();
-    ticket.m_time->setText(ageOf(fight.time));
+    row.m_changeScore->setText(engine::format("{0:+#;-#;#}", cups));
+    row.m_ownWin->setVar("type", cups == 0 ? withoutCups : forCups)->applyVars();
+    row.m_time->setText(timeAgo(fight.time));
 }

@@ -15,5 +15,5 @@ class HistoryView : public UIWindowBase<BattleMainUI::UI_historyView> {
     void OnShown() override;
 
   private:
-    void RendererItem(int index, BattleMainUI::UI_History& ticket);
+    void RendererItem(int index, BattleMainUI::UI_History& row);
 };

@@ -55,8 +55,8 @@ void RankInfoView::AddListeners() {
 void RankInfoView::OnShown() {
     PATCHABLE(RankInfoView::OnShown);
     using League = BattleMainUI::UI_RankInfoView::League;
-    BattleMainProxy& hub = BattleMainProxy::inst();
-    rankChange = std::exchange(hub.rankChange, false);  // reset, so that the window opens by itself only once
+    BattleMainProxy& model = BattleMainProxy::inst();
+    rankChange = std::exchange(model.rankChange, false);  // reset, so that the window opens by itself only once
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(player().rank);
     mContentPane()->m_league.show(rank ? static_cast<League>(rank->group) : League::unknown);
     InitItemDatas();
@@ -67,7 +67,7 @@ void RankInfoView::OnShown() {
     if (!rankChange) return SkipToView(row, false);
     SkipToView(row - 1, false);
     SkipToView(row, true);
-    hub.WeekRankDataRqst();
+    model.WeekRankDataRqst();
     MusicManager::inst().PlaySound("field_next", 1, false, true);
 }
 
@@ -91,7 +91,7 @@ void RankInfoView::GiftsChanged(const GC_Activity_Data_Rspd& reply) {
     RefreshView();
 }
 
-// ---- The road of cups
+// ---- The list of ranks
 
 void RankInfoView::InitItemDatas() {
     PATCHABLE(RankInfoView::InitItemDatas);
@@ -126,14 +126,14 @@ float RankInfoView::RoadHeight() const {
 std::vector<RankInfoView::Mark> RankInfoView::MarksOf(int row) const {
     PATCHABLE(RankInfoView::MarksOf, row);
     const RankItemData& data = itemDataList.at(itemDataList.size() - static_cast<size_t>(row));
-    const float foot = static_cast<float>(row - 1) * RowPitch();
-    if (data.type == E_RankItemType::RankInfo) return {{data.Cup, foot + rankPos}};
+    const float rowBottom = static_cast<float>(row - 1) * RowPitch();
+    if (data.type == E_RankItemType::RankInfo) return {{data.Cup, rowBottom + rankPos}};
     std::vector<Mark> marks;
     for (const GloryRoadData& gift : ActivityProxy::inst().GetGloryRoadDataByRank(data.rank))
         if (marks.size() < std::size(cupRewardPos))
-            marks.push_back({gift.cfg->value, foot + static_cast<float>(cupRewardPos[marks.size()])});
+            marks.push_back({gift.cfg->value, rowBottom + static_cast<float>(cupRewardPos[marks.size()])});
     // The gifts may have been removed since the list was made.
-    if (marks.empty()) marks.push_back({data.Cup, foot + cupRewardPos[0]});
+    if (marks.empty()) marks.push_back({data.Cup, rowBottom + cupRewardPos[0]});
     return marks;
 }
 
@@ -200,10 +200,10 @@ void RankInfoView::onScroll() {
 void RankInfoView::RefreshCupGroupPos() {
     PATCHABLE(RankInfoView::RefreshCupGroupPos);
     BattleMainUI::UI_RankInfoContent& content = *mContentPane()->m_content;
-    const float end = content.m_bar->m_bar_v->localTo(&content, engine::Vec2{}).y;
+    const float end = content.m_bar->m_bar_v->localToWidget(&content, engine::Vec2{}).y;
     float y = end - content.m_cupGroup->height() / 2;
-    const float least = -content.height() / 2, most = 1.5f * content.height();
-    const auto isNear = [&](float at) { return at >= least && at <= most; };
+    const float minY = -content.height() / 2, maxY = 1.5f * content.height();
+    const auto isNear = [&](float at) { return at >= minY && at <= maxY; };
     if (!isNear(y) && !isNear(content.m_cupGroup->y())) return;
     if (content.m_bar->y() == 0) y = std::max(y, 0.f);
     content.m_cupGroup->setY(y);
@@ -212,11 +212,11 @@ void RankInfoView::RefreshCupGroupPos() {
 // ---- Rows
 
 // Hides the markers behind the label with the player's cups. Their ends would stick out beside the label.
-static void hideStones(const std::vector<ui::Widget*>& stones, const auto& marks, float sign) {
+static void hideMarkersNearLabel(const std::vector<ui::Widget*>& markers, const auto& marks, float labelHeight) {
     constexpr float above = 105, below = 75;
     for (size_t i = 0; i < marks.size(); ++i) {
-        const float way = marks[i].height - sign;
-        stones[i]->setAlpha(way < -below || way > above ? 1.f : 0.f);
+        const float distance = marks[i].height - labelHeight;
+        markers[i]->setAlpha(distance < -below || distance > above ? 1.f : 0.f);
     }
 }
 
@@ -228,10 +228,10 @@ void RankInfoView::RnakItemRenderer(int index, UI_RankinfoItem& row) {
     const std::vector<Mark> marks = MarksOf(static_cast<int>(itemDataList.size()) - index);
     if (data.type == E_RankItemType::RankInfo) {
         SetRankInfoItem(index, row);
-        return hideStones({row.m_BarCupNumTxt}, marks, m_place);
+        return hideMarkersNearLabel({row.m_BarCupNumTxt}, marks, m_place);
     }
     SetGloryRoadItem(data, row);
-    hideStones({row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3, row.m_barGizmo4}, marks, m_place);
+    hideMarkersNearLabel({row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3, row.m_barGizmo4}, marks, m_place);
 }
 
 void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
@@ -239,18 +239,18 @@ void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
     static const TextId speedUp = 100401;
     const Rankconfig* cfg = RankconfigManager::Instance().GetConfig(itemDataList.at(static_cast<size_t>(index)).rank);
     if (!cfg) return;
-    const bool isHere = cfg->rank == player().rank;
+    const bool isCurrentRank = cfg->rank == player().rank;
     row.m_rankNameText->setText(UIHepler::GetString(cfg->name));
     row.m_rankLevel->setVar("level", std::to_string(cfg->rank))->applyVars();
     row.m_BarCupNumTxt->m_BarCupNumTxt->setText(engine::format("{0:N0}", cfg->cup));
     row.m_rankIcon->setUrl(UIHepler::GetMainRankIcon(cfg->rank));
     row.m_boxInfoBtn->onClick.set([this, rank = cfg->rank] { ShowBoxView(rank); });
     row.m_unlock.show(player().rank >= cfg->rank);
-    row.m_selected.show(isHere);
-    row.m_ShowVfx.show(isHere);
+    row.m_selected.show(isCurrentRank);
+    row.m_ShowVfx.show(isCurrentRank);
     row.m_n41->setText(speedUp);
     row.m_showBuff->setSelectedIndex(cfg->rank > player().rankMax ? 1 : 0);
-    if (isHere) {
+    if (isCurrentRank) {
         itemIndex = index;
         UIVfxDatas::PlaceOnce(row.m_vfx, "ui_star_up");
         const auto& chests = BattleMainProxy::inst().battleMainData.battleChestInfo;
@@ -263,38 +263,39 @@ void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
             row.m_n41->setText(UIHepler::GetTimeStr(chests->rankUpSpeedRemainTime, 2));
         }
     }
-    row.m_vfx->setVisible(isHere);
-    row.m_keyvfx->setVisible(isHere && row.m_showBuff->selectedIndex() == 1);
-    row.m_buffvfx->setVisible(isHere && row.m_showBuff->selectedIndex() == 2);
+    row.m_vfx->setVisible(isCurrentRank);
+    row.m_keyvfx->setVisible(isCurrentRank && row.m_showBuff->selectedIndex() == 1);
+    row.m_buffvfx->setVisible(isCurrentRank && row.m_showBuff->selectedIndex() == 2);
     SetHeroes(cfg->unlock, player().rank >= cfg->rank, row);
 }
 
-void RankInfoView::SetHeroes(const std::vector<int>& heroes, bool isMet, UI_RankinfoItem& row) {
-    PATCHABLE(RankInfoView::SetHeroes, heroes, isMet, row);
+void RankInfoView::SetHeroes(const std::vector<int>& heroes, bool isReached, UI_RankinfoItem& row) {
+    PATCHABLE(RankInfoView::SetHeroes, heroes, isReached, row);
     using BattleMainUI::UI_roadHero;
-    const bool isNobody = heroes == std::vector{0};
-    row.m_isHero.show(!isNobody);
-    row.m_heroList->show<UI_roadHero>(isNobody ? std::vector<int>() : heroes, [isMet](UI_roadHero& card, int hero) {
-        const Heroconfig* cfg = HeroconfigManager::Instance().GetConfig(hero);
-        card.setVisible(cfg);
-        if (!cfg) return;
-        card.m_colorCtr->setSelectedIndex(static_cast<int>(cfg->colour) - 1);
-        card.m_Quality->setSelectedIndex(cfg->quality - 1);
-        card.m_lock.show(isMet);
-        card.m_heroIcon->setUrl(UIHepler::GetItemSmallIcon(hero));
-        const bool isLegend = cfg->quality == static_cast<int>(E_HeroQulity::Legend);
-        if (isLegend) UIVfxDatas::PlaceOnce(card.m_LegendVfx, "ui_epicshine");
-        card.m_LegendVfx->setVisible(isLegend);
-    });
+    const bool hasNoHeroes = heroes == std::vector{0};
+    row.m_isHero.show(!hasNoHeroes);
+    row.m_heroList->show<UI_roadHero>(hasNoHeroes ? std::vector<int>() : heroes,
+                                      [isReached](UI_roadHero& card, int hero) {
+                                          const Heroconfig* cfg = HeroconfigManager::Instance().GetConfig(hero);
+                                          card.setVisible(cfg);
+                                          if (!cfg) return;
+                                          card.m_colorCtr->setSelectedIndex(static_cast<int>(cfg->colour) - 1);
+                                          card.m_Quality->setSelectedIndex(cfg->quality - 1);
+                                          card.m_lock.show(isReached);
+                                          card.m_heroIcon->setUrl(UIHepler::GetItemSmallIcon(hero));
+                                          const bool isLegend = cfg->quality == static_cast<int>(E_HeroQulity::Legend);
+                                          if (isLegend) UIVfxDatas::PlaceOnce(card.m_LegendVfx, "ui_epicshine");
+                                          card.m_LegendVfx->setVisible(isLegend);
+                                      });
 }
 
 void RankInfoView::SetBuffCD() {
     PATCHABLE(RankInfoView::SetBuffCD);
     static const TextId speedUp = 100401;
-    constexpr int runs = 2;
+    constexpr int speedUpPage = 2;
     const auto& chests = BattleMainProxy::inst().battleMainData.battleChestInfo;
     auto* row = mContentPane()->m_content->m_RnakInfoList->row<UI_RankinfoItem>(itemIndex);
-    if (!chests || !row || row->m_showBuff->selectedIndex() != runs) return;
+    if (!chests || !row || row->m_showBuff->selectedIndex() != speedUpPage) return;
     const int left = chests->rankUpSpeedRemainTime;
     row->m_n41->setText(left > 0 ? UIHepler::GetTimeStr(left, 2) : std::string(speedUp));
 }
@@ -311,37 +312,37 @@ void RankInfoView::ShowBoxView(int rank) {
 
 void RankInfoView::SetGloryRoadItem(const RankItemData& data, UI_RankinfoItem& row) {
     PATCHABLE(RankInfoView::SetGloryRoadItem, data, row);
-    BattleMainUI::UI_barGizmoItem* const stones[] = {row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3,
-                                                     row.m_barGizmo4};
-    UI_rankCupRwardItem* const stages[] = {row.m_rankCupRwardItem1, row.m_rankCupRwardItem2, row.m_rankCupRwardItem3,
-                                           row.m_rankCupRwardItem4};
+    BattleMainUI::UI_barGizmoItem* const markers[] = {row.m_barGizmo1, row.m_barGizmo2, row.m_barGizmo3,
+                                                      row.m_barGizmo4};
+    UI_rankCupRwardItem* const cells[] = {row.m_rankCupRwardItem1, row.m_rankCupRwardItem2, row.m_rankCupRwardItem3,
+                                          row.m_rankCupRwardItem4};
     const std::vector<GloryRoadData> gifts = ActivityProxy::inst().GetGloryRoadDataByRank(data.rank);
-    for (size_t i = 0; i < std::size(stages); ++i) {
-        const bool isThere = i < gifts.size();
-        stones[i]->setVisible(isThere);
-        stages[i]->setVisible(isThere);
-        if (!isThere) continue;
-        stones[i]->m_BarCupNumTxt->setText(Helper::GetMoneyStr(gifts[i].cfg->value));
-        SetGift(gifts[i], *stages[i]);
+    for (size_t i = 0; i < std::size(cells); ++i) {
+        const bool hasGift = i < gifts.size();
+        markers[i]->setVisible(hasGift);
+        cells[i]->setVisible(hasGift);
+        if (!hasGift) continue;
+        markers[i]->m_BarCupNumTxt->setText(Helper::GetMoneyStr(gifts[i].cfg->value));
+        SetGift(gifts[i], *cells[i]);
     }
 }
 
-void RankInfoView::SetGift(const GloryRoadData& gift, UI_rankCupRwardItem& stage) {
-    PATCHABLE(RankInfoView::SetGift, gift, stage);
+void RankInfoView::SetGift(const GloryRoadData& gift, UI_rankCupRwardItem& cell) {
+    PATCHABLE(RankInfoView::SetGift, gift, cell);
     static const TextId notYet = 99001;
-    enum Status { ahead, there, taken };
+    enum Status { locked, ready, taken };
     const gloryroadconfig& cfg = *gift.cfg;
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(cfg.item_id);
     const bool isHero = item && item->type == E_ItemType::HERO;
-    stage.m_isHero.show(isHero);
-    if (isHero) stage.m_heroQuality->setSelectedIndex(item->quality - 1);
-    (isHero ? stage.m_heroIcon : stage.m_icon)->setUrl(UIHepler::GetItemSmallIcon(cfg.item_id));
-    stage.m_numTxt->setText(cfg.item_sum == 1 ? "" : Helper::GetMoneyStr(cfg.item_sum));
-    const Status status = gift.rewarded ? taken : cfg.value > player().cup ? ahead : there;
-    stage.m_statusCtrl->setSelectedIndex(status);
-    stage.onClick.clear();
-    if (status == ahead)
-        stage.onClick.set(
+    cell.m_isHero.show(isHero);
+    if (isHero) cell.m_heroQuality->setSelectedIndex(item->quality - 1);
+    (isHero ? cell.m_heroIcon : cell.m_icon)->setUrl(UIHepler::GetItemSmallIcon(cfg.item_id));
+    cell.m_numTxt->setText(cfg.item_sum == 1 ? "" : Helper::GetMoneyStr(cfg.item_sum));
+    const Status status = gift.rewarded ? taken : cfg.value > player().cup ? locked : ready;
+    cell.m_statusCtrl->setSelectedIndex(status);
+    cell.onClick.clear();
+    if (status == locked)
+        cell.onClick.set(
             [cups = cfg.value] { FloatTipsController::inst().ShowTips(notYet(Helper::GetMoneyStr(cups))); });
-    if (status == there) stage.onClick.set([id = cfg.ID] { ActivityProxy::inst().ClaimRoadReward(id); });
+    if (status == ready) cell.onClick.set([id = cfg.ID] { ActivityProxy::inst().ClaimRoadReward(id); });
 }

@@ -11,15 +11,15 @@ struct GloryRoadData;
 
 enum class E_RankItemType { RankInfo, CupReward };
 
-// The road of cups lists all ranks and their gifts. A row is a rank, or the gifts on the way to the next rank.
+// An entry in the list of ranks: a rank, or the gifts on the way to the next rank.
 struct RankItemData {
     int rank = 0;
     int Cup = 0;  // number of cups at which the row begins
     E_RankItemType type = E_RankItemType::RankInfo;
 };
 
-// Shows the road of cups, with the first rank at the bottom. Behind the list is a progress bar. It is as high as all
-// rows together, and filled up to the player's cups.
+// Lists all ranks and their gifts, with the first rank at the bottom. Behind the list is a progress bar. It is as high
+// as all rows together, and filled up to the player's cups.
 class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
   public:
     // Redraws the visible rows with the player's current rank and gifts.
@@ -49,13 +49,13 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
 
     void RnakItemRenderer(int index, BattleMainUI::UI_RankinfoItem& row);
     void SetRankInfoItem(int index, BattleMainUI::UI_RankinfoItem& row);
-    void SetHeroes(const std::vector<int>& heroes, bool isMet, BattleMainUI::UI_RankinfoItem& row);
+    void SetHeroes(const std::vector<int>& heroes, bool isReached, BattleMainUI::UI_RankinfoItem& row);
     void SetGloryRoadItem(const RankItemData& data, BattleMainUI::UI_RankinfoItem& row);
-    void SetGift(const GloryRoadData& gift, BattleMainUI::UI_rankCupRwardItem& stage);
+    void SetGift(const GloryRoadData& gift, BattleMainUI::UI_rankCupRwardItem& cell);
     void LoadSpeedUpVFX(ui::Graph* holder);
     void ShowBoxView(int rank);
 
-    // A marker on the progress bar: its number of cups, and its height above the bottom of the road.
+    // A marker on the progress bar: its number of cups, and its height above the bottom of the list.
     struct Mark {
         int cup = 0;
         float height = 0;
@@ -67,5 +67,5 @@ class RankInfoView : public UIWindowBase<BattleMainUI::UI_RankInfoView> {
     bool rankChange = false;  // the window has opened because of a new rank
     int itemIndex = 0;        // position of the player's rank in the list
     std::vector<RankItemData> itemDataList;
-    float m_place = 0;  // height of the player's cups above the bottom of the road
+    float m_place = 0;  // height of the player's cups above the bottom of the list
 };

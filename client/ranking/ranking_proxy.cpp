@@ -58,7 +58,7 @@ RankInfoData RankInfoData::Own(int place, int score) {
     return row;
 }
 
-static std::vector<RankInfoData> rowsOf(const std::vector<RankListItem>& list) {
+static std::vector<RankInfoData> toRows(const std::vector<RankListItem>& list) {
     std::vector<RankInfoData> rows;
     for (const RankListItem& one : list) rows.push_back(RankInfoData::Of(one, static_cast<int>(rows.size())));
     return rows;
@@ -80,7 +80,7 @@ void BattleMainProxy::RankListDataRspd(const GC_RankList_Data_Rspd& reply) {
     PATCHABLE(BattleMainProxy::RankListDataRspd, reply);
     if (reply.errorCode != 0) return;
     RankingData& ranking = battleMainData.rankingData.emplace();
-    ranking.RankingList = rowsOf(reply.rankList);
+    ranking.RankingList = toRows(reply.rankList);
     ranking.playerData = RankInfoData::Own(reply.selfRank, gameDataPorx::inst()._data.cup);
     if (!reply.ahead.userId.empty()) ranking.ahead = RankInfoData::Of(reply.ahead, reply.selfRank - 2);
     ranking.group = reply.selfRankGroup;
@@ -124,9 +124,9 @@ void BattleMainProxy::WeekRankRewardRqst() {
 }
 
 template <class Reply>
-static void noteSeason(std::optional<SeasonRankingData>& kept, const Reply& reply) {
-    if (!kept) kept.emplace();
-    SeasonRankingData& season = *kept;
+static void storeSeason(std::optional<SeasonRankingData>& stored, const Reply& reply) {
+    if (!stored) stored.emplace();
+    SeasonRankingData& season = *stored;
     const bool isOtherLeague = season.group != reply.currentRankGroup;
     if (isOtherLeague) season.rankingAwards.reset();
     if (season.seasonId != reply.weekRankId) season.RankingList.reset();
@@ -150,14 +150,14 @@ static void noteSeason(std::optional<SeasonRankingData>& kept, const Reply& repl
 
 void BattleMainProxy::WeekRankUserDataRspd(const GC_WeekRank_UserData_Rspd& reply) {
     PATCHABLE(BattleMainProxy::WeekRankUserDataRspd, reply);
-    if (reply.errorCode == 0) noteSeason(battleMainData.seasonRankingData, reply);
+    if (reply.errorCode == 0) storeSeason(battleMainData.seasonRankingData, reply);
 }
 
 void BattleMainProxy::SeasonRankingDataRspd(const GC_WeekRank_Data_Rspd& reply) {
     PATCHABLE(BattleMainProxy::SeasonRankingDataRspd, reply);
     if (reply.errorCode != 0) return;
-    noteSeason(battleMainData.seasonRankingData, reply);
-    battleMainData.seasonRankingData->RankingList = rowsOf(reply.rankList);
+    storeSeason(battleMainData.seasonRankingData, reply);
+    battleMainData.seasonRankingData->RankingList = toRows(reply.rankList);
     BattleMainSys::inst().RefrshRankingView();
 }
 
@@ -166,8 +166,9 @@ void BattleMainProxy::SeasonRankingRewordConfigRspd(const GC_WeekRank_Config_Rsp
     if (reply.errorCode != 0) return;
     if (!battleMainData.seasonRankingData) battleMainData.seasonRankingData.emplace();
     std::vector<SeasonRankingAward>& awards = battleMainData.seasonRankingData->rankingAwards.emplace();
-    for (const WeekRankReward& band : reply.rewardList)
-        awards.push_back({band.minRank, band.maxRank, {{band.reward.itemId, band.reward.count, band.reward.level}}});
+    for (const WeekRankReward& range : reply.rewardList)
+        awards.push_back(
+            {range.minRank, range.maxRank, {{range.reward.itemId, range.reward.count, range.reward.level}}});
     BattleMainSys::inst().RefrshWeekRewardView();
 }
 

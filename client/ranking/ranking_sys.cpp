@@ -1,4 +1,4 @@
-// The part of BattleMainSys that opens and redraws the windows of rankings, the road of cups, seasons and past fights.
+// The part of BattleMainSys that opens and redraws the windows of rankings, ranks, seasons and past fights.
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -10,7 +10,7 @@
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/ui_window_manager.h"
 
-static void popUp(AutoPopViewSys::Order order, EWeekRankStatus status, E_SeasonRankingState page) {
+static void addSeasonWindow(AutoPopViewSys::Order order, EWeekRankStatus status, E_SeasonRankingState page) {
     AutoPopViewSys::inst().Add(
         order,
         {"SeasonRankingsTipsView", [status] { return BattleMainSys::inst().CheckAutoShowSeasonRankingView(status); },
@@ -21,11 +21,11 @@ void BattleMainSys::ListenForRankings() {
     PATCHABLE(BattleMainSys::ListenForRankings);
     m_listening.to(this, &BattleMainSys::RankListDataRspd);
     m_listening.to(this, &BattleMainSys::FightHistoryRspd);
-    popUp(AutoPopViewSys::SeasonStart, EWeekRankStatus::Starting, E_SeasonRankingState::Underway);
-    popUp(AutoPopViewSys::SeasonEnd, EWeekRankStatus::Rewarding, E_SeasonRankingState::Reward);
+    addSeasonWindow(AutoPopViewSys::SeasonStart, EWeekRankStatus::Starting, E_SeasonRankingState::Underway);
+    addSeasonWindow(AutoPopViewSys::SeasonEnd, EWeekRankStatus::Rewarding, E_SeasonRankingState::Reward);
 }
 
-// ---- The road of cups
+// ---- The list of ranks
 
 void BattleMainSys::CheckRankSkip() {
     PATCHABLE(BattleMainSys::CheckRankSkip);

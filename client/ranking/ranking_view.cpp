@@ -27,11 +27,11 @@ using BattleMainUI::UI_rankItem;
 
 REGISTER_WINDOW(RankingView, Layer::Dialog);
 
-static constexpr Parameter seasonRank{41}, guildRank{40004}, mostMembers{40002};
+static constexpr Parameter seasonRank{41}, guildRank{40004}, maxMembers{40002};
 static const TextId bestOfAll = 100703, noGuild = 50007, members = 100714;
 static constexpr const char* noBadge = "ui://0al9flw1w3wibw";
 
-static const BattleMainData& kept() {
+static const BattleMainData& model() {
     return BattleMainProxy::inst().battleMainData;
 }
 static int ownRank() {
@@ -40,7 +40,7 @@ static int ownRank() {
 static bool hasGuild() {
     return !gameDataPorx::inst()._data.guildId.empty();
 }
-static std::string badgeOf(const std::string& badge) {
+static std::string badgeUrl(const std::string& badge) {
     return badge.empty() ? noBadge : UIHepler::GetGuildBadgePath(badge);
 }
 
@@ -94,7 +94,7 @@ void RankingView::RefreshView() {
     static const TextId season = 100712;
     mContentPane()->m_hasGuild.show(true);
     mContentPane()->m_seasonRakingText->setText(season);
-    const bool hasSeason = kept().seasonRankingData && kept().seasonRankingData->opening;
+    const bool hasSeason = model().seasonRankingData && model().seasonRankingData->opening;
     if (!hasSeason) BattleMainProxy::inst().WeekRankDataRqst();
     LockTabs();
     mContentPane()->m_rankingTypeCtrl->setSelectedIndex(static_cast<int>(BattleMainSys::inst().rankingType));
@@ -114,7 +114,7 @@ void RankingView::RefreshView() {
 
 void RankingView::LockTabs() {
     PATCHABLE(RankingView::LockTabs);
-    const auto& season = kept().seasonRankingData;
+    const auto& season = model().seasonRankingData;
     const bool takesPart = season && season->opening && season->entry;
     const bool isSeasonLocked = !takesPart && ownRank() < valueOf(seasonRank);
     const bool areGuildsLocked = !hasGuild() && ownRank() < valueOf(guildRank);
@@ -142,26 +142,26 @@ void RankingView::AskForList() {
     }
 }
 
-static void tellRank(Parameter opensAt) {
+static void showNeededRank(Parameter opensAt) {
     static const TextId opensAtRank = 96001;
     FloatTipsController::inst().ShowTips(opensAtRank(valueOf(opensAt)));
 }
 
 void RankingView::ShowLockedTips() {
     PATCHABLE(RankingView::ShowLockedTips);
-    tellRank(seasonRank);
+    showNeededRank(seasonRank);
 }
 
 void RankingView::ShowGuildLockedTips() {
     PATCHABLE(RankingView::ShowGuildLockedTips);
-    tellRank(guildRank);
+    showNeededRank(guildRank);
 }
 
 // ---- Cups
 
 void RankingView::SetCupRankingData() {
     PATCHABLE(RankingView::SetCupRankingData);
-    const auto& ranking = kept().rankingData;
+    const auto& ranking = model().rankingData;
     mContentPane()->m_titleText->setText(bestOfAll);
     SetList(ranking ? ranking->RankingList.size() : 0, ranking.has_value());
     SetPlayerRankingData(ranking ? ranking->playerData : RankInfoData::Own(0, gameDataPorx::inst()._data.cup));
@@ -179,7 +179,7 @@ void RankingView::SetGourpData() {
         view.m_groupName->setText(UIHepler::GetString(row->group_name));
     }
     const GroupConfig* group =
-        kept().rankingData ? RankconfigManager::Instance().GetGroupConfig(kept().rankingData->group) : nullptr;
+        model().rankingData ? RankconfigManager::Instance().GetGroupConfig(model().rankingData->group) : nullptr;
     if (!group) return;
     view.m_groupName->setText(UIHepler::GetString(group->name));
     view.m_groupRankIconList->show<BattleMainUI::UI_gourpRankIcon>(
@@ -193,7 +193,7 @@ void RankingView::SetGourpData() {
 void RankingView::SetSeasonRankingData() {
     PATCHABLE(RankingView::SetSeasonRankingData);
     static const TextId notTakingPart = 100710;
-    const auto& season = kept().seasonRankingData;
+    const auto& season = model().seasonRankingData;
     const bool isKnown = season && season->RankingList;
     SetList(isKnown ? season->RankingList->size() : 0, isKnown);
     const GroupConfig* group = season ? RankconfigManager::Instance().GetGroupConfig(season->group) : nullptr;
@@ -217,16 +217,16 @@ void RankingView::SetSeasonRankingData() {
 void RankingView::SetSeasonState() {
     PATCHABLE(RankingView::SetSeasonState);
     static const TextId rewardSoFar = 100708, yourReward = 100707, notTakingPart = 100710, isCollected = 100709;
-    const SeasonRankingData& season = *kept().seasonRankingData;
-    enum Page { none, lastReward, runs, countsForOthers, counts, over, reward, collected } page = none;
+    const SeasonRankingData& season = *model().seasonRankingData;
+    enum Page { none, lastReward, running, calculatingForOthers, calculating, over, reward, collected } page = none;
     switch (season.rankingState) {
         case EWeekRankStatus::NotStart:
             break;
         case EWeekRankStatus::Starting:
-            page = season.reward ? lastReward : runs;
+            page = season.reward ? lastReward : running;
             break;
         case EWeekRankStatus::Calculating:
-            page = season.entry ? counts : countsForOthers;
+            page = season.entry ? calculating : calculatingForOthers;
             break;
         case EWeekRankStatus::Rewarding:
             page = !season.entry ? over : season.reward ? reward : collected;
@@ -241,19 +241,18 @@ void RankingView::SetSeasonState() {
     SetCountDown();
 }
 
-void RankingView::SetSeasonReward(const std::string& behindTheCount) {
-    PATCHABLE(RankingView::SetSeasonReward, behindTheCount);
-    const auto& award = kept().seasonRankingData->award;
+void RankingView::SetSeasonReward(const std::string& suffix) {
+    PATCHABLE(RankingView::SetSeasonReward, suffix);
+    const auto& award = model().seasonRankingData->award;
     const OneItem prize = award && !award->awards.empty() ? award->awards[0] : OneItem();
     mContentPane()->m_rewardIcon->setUrl(UIHepler::GetItemSmallIcon(prize.itemId));
-    mContentPane()->m_rewardCountTxt->setText(prize.itemId == 0 ? ""
-                                                                : Helper::GetMoneyStr(prize.count) + behindTheCount);
+    mContentPane()->m_rewardCountTxt->setText(prize.itemId == 0 ? "" : Helper::GetMoneyStr(prize.count) + suffix);
 }
 
 void RankingView::SetCountDown() {
     PATCHABLE(RankingView::SetCountDown);
     static const TextId endsIn = 100704, counting = 100705, nextIn = 100706;
-    const auto& season = kept().seasonRankingData;
+    const auto& season = model().seasonRankingData;
     if (BattleMainSys::inst().rankingType != E_RankingType::SeasonRanking || !season || !season->RankingList) return;
     ui::TextField& text = *mContentPane()->m_rewardTipsTxt;
     switch (season->rankingState) {
@@ -292,7 +291,7 @@ void RankingView::GetSeasonReward() {
 
 void RankingView::SetGuildRankingData() {
     PATCHABLE(RankingView::SetGuildRankingData);
-    const auto& ranking = kept().guildRankData;
+    const auto& ranking = model().guildRankData;
     mContentPane()->m_titleText->setText(bestOfAll);
     SetList(ranking ? ranking->rankList.size() : 0, ranking.has_value());
     // The player may have left the guild since the ranking arrived.
@@ -316,10 +315,10 @@ void RankingView::SetGuildPlayerInfo(const GuildRankData& ranking) {
     view.m_playerName->setText(hasGuild() ? name : std::string(noGuild));
     UIHepler::SetGTextFlash(view.m_playerName, false);
     view.m_guildName->setText(hasGuild() ? std::string(members) : "");
-    view.m_guildnumber->setText(engine::format("{0}/{1}", ranking.selfGuildMemberListSize, valueOf(mostMembers)));
+    view.m_guildnumber->setText(engine::format("{0}/{1}", ranking.selfGuildMemberListSize, valueOf(maxMembers)));
     view.m_cupNum->setText(Helper::GetMoneyStr(ranking.selfGuildCup));
     view.m_guild_badgebg2->setUrl(
-        badgeOf(ranking.selfGuildBadge.empty() && hasGuild() ? own.guildBadge : ranking.selfGuildBadge));
+        badgeUrl(ranking.selfGuildBadge.empty() && hasGuild() ? own.guildBadge : ranking.selfGuildBadge));
 }
 
 // ---- The player's own row
@@ -353,7 +352,7 @@ void RankingView::SetPlayerRankingData(const RankInfoData& rankInfo) {
     view.m_cupNum->setText(Helper::GetMoneyStr(rankInfo.rankSoure));
     view.m_rankIcon->setUrl(UIHepler::GetRnakIcon(rankInfo.rankLevel));
     view.m_guildName->setText(rankInfo.guildId.empty() ? std::string(noGuild) : rankInfo.guildName);
-    view.m_guild_badgebg->setUrl(badgeOf(rankInfo.guildId));
+    view.m_guild_badgebg->setUrl(badgeUrl(rankInfo.guildId));
 }
 
 void RankingView::SetAhead(const std::string& name, int by) {
@@ -376,16 +375,16 @@ void RankingView::ShowAhead() {
 const std::vector<RankInfoData>* RankingView::Players() const {
     PATCHABLE(RankingView::Players);
     if (BattleMainSys::inst().rankingType == E_RankingType::CupRanking)
-        return kept().rankingData ? &kept().rankingData->RankingList : nullptr;
-    const auto& season = kept().seasonRankingData;
-    const bool isSeason = BattleMainSys::inst().rankingType == E_RankingType::SeasonRanking;
-    return isSeason && season && season->RankingList ? &*season->RankingList : nullptr;
+        return model().rankingData ? &model().rankingData->RankingList : nullptr;
+    const auto& season = model().seasonRankingData;
+    const bool isSeasonTab = BattleMainSys::inst().rankingType == E_RankingType::SeasonRanking;
+    return isSeasonTab && season && season->RankingList ? &*season->RankingList : nullptr;
 }
 
 const std::vector<RankListItem>* RankingView::Guilds() const {
     PATCHABLE(RankingView::Guilds);
-    const bool isOfGuilds = BattleMainSys::inst().rankingType == E_RankingType::GuildRanking;
-    return isOfGuilds && kept().guildRankData ? &kept().guildRankData->rankList : nullptr;
+    const bool isGuildTab = BattleMainSys::inst().rankingType == E_RankingType::GuildRanking;
+    return isGuildTab && model().guildRankData ? &model().guildRankData->rankList : nullptr;
 }
 
 // Fills the list. If the list has arrived and is empty, a text says that nobody is ranked.
@@ -398,29 +397,29 @@ void RankingView::SetList(size_t count, bool isKnown) {
 void RankingView::SetStage() {
     PATCHABLE(RankingView::SetStage);
     UI_rankingView& view = *mContentPane();
-    BattleMainUI::UI_AvatarCom* const places[] = {view.m_first, view.m_second, view.m_third};
+    BattleMainUI::UI_AvatarCom* const cells[] = {view.m_first, view.m_second, view.m_third};
     const auto* players = Players();
     const auto* guilds = Guilds();
-    for (size_t i = 0; i < std::size(places); ++i) {
+    for (size_t i = 0; i < std::size(cells); ++i) {
         const bool isPlayer = players && i < players->size(), isGuild = guilds && i < guilds->size();
-        places[i]->setVisible(isPlayer || isGuild);
+        cells[i]->setVisible(isPlayer || isGuild);
         if (isPlayer)
-            UIHepler::SetAvatarAndFrame(places[i], players->at(i).headPortraitId, players->at(i).avatarFrameId);
+            UIHepler::SetAvatarAndFrame(cells[i], players->at(i).headPortraitId, players->at(i).avatarFrameId);
         if (!isGuild) continue;
-        places[i]->m_headIcon->setUrl(badgeOf(guilds->at(i).guildBadge));
-        places[i]->m_headFrame->setUrl("");
+        cells[i]->m_headIcon->setUrl(badgeUrl(guilds->at(i).guildBadge));
+        cells[i]->m_headFrame->setUrl("");
     }
     view.m_crown->setVisible(view.m_first->visible());
 }
 
 void RankingView::RendererRankItem(int index, UI_rankItem& row) {
     PATCHABLE(RankingView::RendererRankItem, index, row);
-    const size_t at = static_cast<size_t>(index);
+    const size_t position = static_cast<size_t>(index);
     row.m_rankingTypeCtrl->setSelectedIndex(static_cast<int>(BattleMainSys::inst().rankingType));
     row.m_rankNum->setSelectedIndex(std::min(index, 3));
     row.m_rankNumText->setText(std::to_string(index + 1));
-    if (const auto* players = Players(); players && at < players->size()) RenderPlayer((*players)[at], row);
-    if (const auto* guilds = Guilds(); guilds && at < guilds->size()) RenderGuild((*guilds)[at], row);
+    if (const auto* players = Players(); players && position < players->size()) RenderPlayer((*players)[position], row);
+    if (const auto* guilds = Guilds(); guilds && position < guilds->size()) RenderGuild((*guilds)[position], row);
 }
 
 void RankingView::RenderPlayer(const RankInfoData& player, UI_rankItem& row) {
@@ -431,7 +430,7 @@ void RankingView::RenderPlayer(const RankInfoData& player, UI_rankItem& row) {
     UIHepler::SetAvatarAndFrame(row.m_headIcon, player.headPortraitId, player.avatarFrameId);
     row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(player.rankLevel));
     row.m_guildName->setText(player.guildId.empty() ? std::string(noGuild) : player.guildName);
-    row.m_guild_badgeicon->setUrl(badgeOf(player.guildId));
+    row.m_guild_badgeicon->setUrl(badgeUrl(player.guildId));
 }
 
 void RankingView::RenderGuild(const RankListItem& guild, UI_rankItem& row) {
@@ -441,20 +440,20 @@ void RankingView::RenderGuild(const RankListItem& guild, UI_rankItem& row) {
     row.m_rankScoreText->setText(Helper::GetMoneyStr(guild.cup));
     row.m_rankIcon->setUrl(UIHepler::GetRnakIcon(guild.rank));
     row.m_membertxt->setText(members);
-    row.m_guild_badgeicon->setUrl(badgeOf(guild.guildBadge));
-    row.m_guildNumber->setText(engine::format("{0}/{1}", guild.memberListSize, valueOf(mostMembers)));
+    row.m_guild_badgeicon->setUrl(badgeUrl(guild.guildBadge));
+    row.m_guildNumber->setText(engine::format("{0}/{1}", guild.memberListSize, valueOf(maxMembers)));
 }
 
 void RankingView::TapRow(int index) {
     PATCHABLE(RankingView::TapRow, index);
-    const size_t at = static_cast<size_t>(index);
-    if (const auto* players = Players(); players && at < players->size()) {
+    const size_t position = static_cast<size_t>(index);
+    if (const auto* players = Players(); players && position < players->size()) {
         if (const UI_rankItem* row = mContentPane()->m_rankList->row<UI_rankItem>(index))
-            ShowPlayer((*players)[at].userid, *row);
+            ShowPlayer((*players)[position].userid, *row);
     }
     const auto* guilds = Guilds();
-    if (!guilds || at >= guilds->size()) return;
-    const std::string& id = (*guilds)[at].guildId;
+    if (!guilds || position >= guilds->size()) return;
+    const std::string& id = (*guilds)[position].guildId;
     int guild = 0;
     const auto [end, error] = std::from_chars(id.data(), id.data() + id.size(), guild);
     if (error == std::errc() && end == id.data() + id.size()) GuildSys::inst().ShowGuildInfoViewByGuildId(guild, true);

@@ -36,7 +36,7 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void SetGuildRankingData();
     void SetGourpData();
     void SetSeasonState();
-    void SetSeasonReward(const std::string& behindTheCount);
+    void SetSeasonReward(const std::string& suffix);
     void SetCountDown();
     std::string GetTimeString(int seconds) const;
 

@@ -18,7 +18,7 @@ REGISTER_WINDOW(SeasonRankingsTipsView, Layer::Level);
 REGISTER_WINDOW(seasonRankingRewardView, Layer::Top);
 
 static constexpr int lastExactPlace = 1000;
-static constexpr const char* behindThem = "1000+";
+static constexpr const char* lowerPlaces = "1000+";
 
 static const std::optional<SeasonRankingData>& season() {
     return BattleMainProxy::inst().battleMainData.seasonRankingData;
@@ -80,10 +80,10 @@ void SeasonRankingsTipsView::SetStartInfo() {
     engine::Preferences::setInt(seenKey(false, season()->seasonId), 1);
 }
 
-static std::string places(const SeasonRankingAward& award) {
+static std::string placesText(const SeasonRankingAward& award) {
     static const TextId onePlace = 100701, severalPlaces = 100702;
     if (award.endRanking == award.startRanking) return onePlace(award.startRanking);
-    return award.startRanking > lastExactPlace ? behindThem : severalPlaces(award.startRanking, award.endRanking);
+    return award.startRanking > lastExactPlace ? lowerPlaces : severalPlaces(award.startRanking, award.endRanking);
 }
 
 void SeasonRankingsTipsView::SetEndInfo() {
@@ -92,10 +92,10 @@ void SeasonRankingsTipsView::SetEndInfo() {
     const int place = season()->playerData.ranking;
     const SeasonRankingAward& award = *season()->award;
     mContentPane()
-        ->m_endRankTxt->setVar("ranking", place > lastExactPlace ? behindThem : std::to_string(place))
+        ->m_endRankTxt->setVar("ranking", place > lastExactPlace ? lowerPlaces : std::to_string(place))
         ->applyVars();
     mContentPane()->m_awardCountTxt->setText(Helper::GetMoneyStr(award.awards.empty() ? 0 : award.awards[0].count));
-    mContentPane()->m_awardRankTxt->setText(places(award));
+    mContentPane()->m_awardRankTxt->setText(placesText(award));
     engine::Preferences::setInt(seenKey(true, season()->seasonId), 1);
     SetCoolDown();
 }
@@ -149,15 +149,15 @@ void seasonRankingRewardView::SetData() {
 
 void seasonRankingRewardView::RendererRankRewardItem(int index, BattleMainUI::UI_rankRewardItem& row) {
     PATCHABLE(seasonRankingRewardView::RendererRankRewardItem, index, row);
-    const SeasonRankingAward& band = season()->rankingAwards->at(static_cast<size_t>(index));
-    const OneItem prize = band.awards.empty() ? OneItem() : band.awards[0];
+    const SeasonRankingAward& range = season()->rankingAwards->at(static_cast<size_t>(index));
+    const OneItem prize = range.awards.empty() ? OneItem() : range.awards[0];
     row.m_rewardIcon->setUrl(UIHepler::GetItemSmallIcon(prize.itemId));
     row.m_rewaradCountTxt->setText(Helper::GetMoneyStr(prize.count));
     row.m_rank->setSelectedIndex(std::min(index, 3));
-    const std::string place = band.startRanking == band.endRanking ? std::to_string(band.startRanking)
-                              : band.startRanking > lastExactPlace
-                                  ? behindThem
-                                  : engine::format("{0}-{1}", band.startRanking, band.endRanking);
+    const std::string place = range.startRanking == range.endRanking ? std::to_string(range.startRanking)
+                              : range.startRanking > lastExactPlace
+                                  ? lowerPlaces
+                                  : engine::format("{0}-{1}", range.startRanking, range.endRanking);
     row.m_rankNumTxt->setText(place);
     row.m_rankNum2Txt->setText(place);
 }

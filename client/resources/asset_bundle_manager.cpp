@@ -34,7 +34,7 @@ std::vector<std::string> AssetBundleItem::RetriveAllAssetName() const {
     return names;
 }
 
-static ABType typeOf(std::string_view bundle) {
+static ABType bundleTypeOf(std::string_view bundle) {
     static constexpr std::pair<std::string_view, ABType> types[] = {{"UIRes/", ABType::UIRes},
                                                                     {"Musics/", ABType::Musics},
                                                                     {"Config/", ABType::XML},
@@ -46,17 +46,19 @@ static ABType typeOf(std::string_view bundle) {
 }
 
 void AssetBundleManager::Serve() {
-    engine::Assets::setSource([this](const std::string& path) -> std::optional<std::vector<std::shared_ptr<Archive>>> {
-        const std::string name = Bundles::holding(path);
-        if (name.empty()) return std::nullopt;
-        std::vector<std::shared_ptr<Archive>> archives;
-        for (const std::string& one : name.ends_with('/') ? LocalBundles::names(name) : std::vector{name})
-            if (const auto bundle = GetAssetBundle(typeOf(one), one)) archives.push_back(bundle->GetAssetBundle());
-        return archives;
-    });
+    engine::Assets::setArchiveFinder(
+        [this](const std::string& path) -> std::optional<std::vector<std::shared_ptr<Archive>>> {
+            const std::string name = Bundles::holding(path);
+            if (name.empty()) return std::nullopt;
+            std::vector<std::shared_ptr<Archive>> archives;
+            for (const std::string& one : name.ends_with('/') ? LocalBundles::listNames(name) : std::vector{name})
+                if (const auto bundle = GetAssetBundle(bundleTypeOf(one), one))
+                    archives.push_back(bundle->GetAssetBundle());
+            return archives;
+        });
 }
 
-static std::shared_ptr<Archive> open(const std::string& file) {
+static std::shared_ptr<Archive> openArchive(const std::string& file) {
     std::string fault;
     std::shared_ptr<Archive> archive = Archive::open(file, fault);
     if (!archive) engine::Log::error("the bundle " + file + " can't be opened: " + fault);
@@ -70,15 +72,15 @@ std::shared_ptr<AssetBundleItem> AssetBundleManager::GetAssetBundle(ABType type,
     const std::string packaged = PathUtil::ASSET_BUNDLE_STREAMING() + key;
     std::shared_ptr<Archive> archive;
     if (GameConfig::BaseGameVersion < GameConfig::UpdateVersion && FileUtils::checkFile(local)) {
-        archive = open(local);
+        archive = openArchive(local);
         if (archive) {
-            archive->onBroken = LocalBundles::distrust;
+            archive->onBroken = LocalBundles::markAsBroken;
         } else {
             Logger::info(local + " 文件存在但加载失败！");
-            LocalBundles::distrust();
+            LocalBundles::markAsBroken();
         }
     }
-    if (!archive && FileUtils::checkFile(packaged)) archive = open(packaged);
+    if (!archive && FileUtils::checkFile(packaged)) archive = openArchive(packaged);
     if (!archive) return nullptr;
     if (type == ABType::UIRes) UIBundleList.push_back(key);
     return assetBundleDic[key] = std::make_shared<AssetBundleItem>(type, std::move(archive));
@@ -91,7 +93,7 @@ void AssetBundleManager::GetAssetPathAndAssetNameByResPath(const std::string& re
     const size_t last = resPath.rfind('/');
     const std::string first = resPath.substr(0, resPath.find('/'));
     assetName = resPath.substr(last + 1);
-    // What stands between the first piece and the last.
+    // The part between the first and the last slash.
     const std::string middle = last > first.size() && last != std::string::npos
                                    ? resPath.substr(first.size() + 1, last - first.size() - 1)
                                    : first;

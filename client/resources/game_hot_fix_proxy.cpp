@@ -22,19 +22,19 @@
 using engine::Files;
 using engine::Json;
 
-constexpr int rounds = 3;
+constexpr int maxRounds = 3;
 
-static std::string savedList() {
+static std::string patchListPath() {
     return Files::persistentFolder() + "/vtq_patch.txt";
 }
-static std::string savedFile(const PatchItem& patch) {
+static std::string patchPath(const PatchItem& patch) {
     return Files::persistentFolder() + "/" + patch.getSavePath();
 }
 
 void GameHotFixProxy::OnEnter() {
     const int stored = LocalDataUtils::getInt(E_LOCAL_DATA::GameVersion, 0);
     if (stored < GameConfig::BaseGameVersion) {
-        FileUtils::checkDelete(savedList());  // they mend an older app
+        FileUtils::checkDelete(patchListPath());  // these patches are for an older app
         LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, GameConfig::BaseGameVersion);
         if (stored != 0) LocalDataUtils::setInt(E_LOCAL_DATA::NewInstalled, 1);
     }
@@ -47,11 +47,11 @@ static std::vector<PatchItem> parsePatchFileStr(const std::string& text) {
     const Json list = Json::parse(text, fault);
     if (!list.isObject()) throw std::runtime_error("the list of patches can't be read: " + fault);
     std::vector<PatchItem> patches;
-    for (const auto& [path, about] : list.members()) {
-        const Json *md5 = about.find("h"), *type = about.find("t");
-        if (!Bundles::isPatch(path) || !engine::staysInside(path))
+    for (const auto& [path, entry] : list.members()) {
+        const Json *md5 = entry.find("h"), *type = entry.find("t");
+        if (!Bundles::isPatch(path) || !engine::isSafeRelativePath(path))
             engine::Log::error("the list of patches names a file outside their folder: " + path);
-        else if (md5 && type && type->toInt() && engine::staysInside(md5->text()))
+        else if (md5 && type && type->toInt() && engine::isSafeRelativePath(md5->text()))
             patches.push_back({path, md5->text(), static_cast<E_PATCH_ASSET_TYPE>(*type->toInt())});
         else
             engine::Log::error("the list of patches lacks the hash or the type of " + path);
@@ -62,32 +62,32 @@ static std::vector<PatchItem> parsePatchFileStr(const std::string& text) {
 static void savePatchList(const std::vector<PatchItem>& patches) {
     Json list = Json::object();
     for (const PatchItem& patch : patches) {
-        Json about = Json::object();
-        about.set("h", patch.md5);
-        about.set("t", static_cast<int>(patch.asset_type));
-        list.set(patch.path, std::move(about));
+        Json entry = Json::object();
+        entry.set("h", patch.md5);
+        entry.set("t", static_cast<int>(patch.asset_type));
+        list.set(patch.path, std::move(entry));
     }
-    FileUtils::saveTxtFileUTF8(savedList(), list.dump());
+    FileUtils::saveTxtFileUTF8(patchListPath(), list.dump());
 }
 
-// Those whose files are here.
-static std::vector<PatchItem> keptPatches() {
+// Returns the saved patches whose files are undamaged.
+static std::vector<PatchItem> undamagedPatches() {
     std::vector<PatchItem> patches;
-    if (const auto text = FileUtils::loadTxtFile(savedList()))
-        engine::guarded("the saved patches", [&] { patches = parsePatchFileStr(*text); });
+    if (const auto text = FileUtils::loadTxtFile(patchListPath()))
+        engine::tryOrLog("the saved patches", [&] { patches = parsePatchFileStr(*text); });
     std::erase_if(patches, [](const PatchItem& patch) {
-        const auto bytes = Files::read(savedFile(patch));
+        const auto bytes = Files::read(patchPath(patch));
         return !bytes || !EncryptoUtils::IsMD5Match(*bytes, patch.md5);
     });
     return patches;
 }
 
-// They belong to the bundles of their version.
+// Saved patches only fit the bundles of the same version.
 static std::vector<PatchItem> loadSavedPatches() {
-    return GameConfig::LuaHotFixVersion == GameConfig::UpdateVersion ? keptPatches() : std::vector<PatchItem>();
+    return GameConfig::LuaHotFixVersion == GameConfig::UpdateVersion ? undamagedPatches() : std::vector<PatchItem>();
 }
 
-static std::vector<PatchItem> patchesOfTheCheckout() {
+static std::vector<PatchItem> patchesInSourceTree() {
     std::vector<PatchItem> patches;
     for (const std::string folder : {"luaHotfix/controler", "luaHotfix/ui"})
         for (const std::string& file : engine::Assets::list("scripts/" + folder, "*.lua"))
@@ -100,13 +100,13 @@ void GameHotFixProxy::checkHotFixUpdate() {
     if (!GameConfig::m_IsHotFixLua) {
         hotFix = true;
     } else if (update && !update->FixPatch.empty() && update->TargetVersion == GameConfig::UpdateVersion) {
-        // Those that are here already needn't wait for the network: windows take theirs when they are first made.
+        // Install the saved patches before the download, because windows need theirs when they are created.
         m_remotePatchList = loadSavedPatches();
         if (!m_remotePatchList.empty()) install();
-        m_rounds = rounds;
+        m_rounds = maxRounds;
         loadPatchListFile();
     } else {
-        m_remotePatchList = GameConfig::m_IsAssetBundle ? loadSavedPatches() : patchesOfTheCheckout();
+        m_remotePatchList = GameConfig::m_IsAssetBundle ? loadSavedPatches() : patchesInSourceTree();
         applyPatchComplete();
     }
 }
@@ -133,7 +133,7 @@ void GameHotFixProxy::patchListLoadSuccess(const std::string& bytes) {
 }
 
 void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
-    const std::vector<PatchItem> saved = keptPatches();
+    const std::vector<PatchItem> saved = undamagedPatches();
     m_remotePatchList = parsePatchFileStr(remotePatchStr);
     m_dlPatchList.clear();
     for (const PatchItem& patch : m_remotePatchList) {
@@ -166,18 +166,19 @@ void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
 }
 
 void GameHotFixProxy::patchLoaded(const PatchItem& patch, const std::string& bytes) {
-    const bool isRight = EncryptoUtils::IsMD5Match(bytes, patch.md5);
-    if (!isRight)
+    const bool isUndamaged = EncryptoUtils::IsMD5Match(bytes, patch.md5);
+    if (!isUndamaged)
         Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
                       "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
     const auto check = [&] { ScriptSource::open(bytes, patch.path); };
-    const bool isOurs = isRight && (patch.asset_type != E_PATCH_ASSET_TYPE::Lua || engine::guarded("patch", check));
-    if (!isOurs || !FileUtils::saveFileCheckDir(bytes, savedFile(patch))) m_failedPatchList.push_back(patch);
+    const bool isValid =
+        isUndamaged && (patch.asset_type != E_PATCH_ASSET_TYPE::Lua || engine::tryOrLog("patch", check));
+    if (!isValid || !FileUtils::saveFileCheckDir(bytes, patchPath(patch))) m_failedPatchList.push_back(patch);
 }
 
 void GameHotFixProxy::patchesLoadComplete() {
     if (!m_failedPatchList.empty() && --m_rounds > 0) return loadPatches(std::vector(m_failedPatchList));
-    // What didn't arrive isn't installed, and is fetched at the next start.
+    // Patches that failed to load aren't installed. The next start downloads them again.
     std::erase_if(m_remotePatchList, [&](const PatchItem& patch) {
         return std::ranges::find(m_failedPatchList, patch.path, &PatchItem::path) != m_failedPatchList.end();
     });
@@ -188,7 +189,7 @@ void GameHotFixProxy::patchesLoadComplete() {
 }
 
 void GameHotFixProxy::install() {
-    engine::guarded("the patches", [&] { PatchesArrived.raise(m_remotePatchList); });
+    engine::tryOrLog("the patches", [&] { PatchesArrived.raise(m_remotePatchList); });
 }
 
 void GameHotFixProxy::applyPatchComplete() {

@@ -18,9 +18,10 @@
 
 using engine::Json;
 
-static const TextId progress = 13001, gettingReady = 13002, looking = 13003, comesLater = 13004, noRoom = 13005;
+static const TextId progress = 13001, gettingReady = 13002, lookingForUpdate = 13003, comesLater = 13004,
+                    noRoom = 13005;
 
-static void tell(const std::string& tips) {
+static void showTips(const std::string& tips) {
     EventCtrl::inst().TriggerEach(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, tips);
 }
 
@@ -36,83 +37,86 @@ void HotUpdateProxy::CheckLocalData(const std::string& assetUrl) {
 }
 
 engine::Routine HotUpdateProxy::CopyAB(std::string matchFileTxt) {
-    tell(gettingReady);
+    showTips(gettingReady);
     std::vector<ABFileData> files;
-    engine::guarded("the app's own bundles", [&] { files = LocalBundles::read(matchFileTxt); });
-    bool isWhole = !files.empty() && LocalBundles::hasRoom(files);
-    for (size_t i = 0; isWhole && i < files.size(); ++i) {
+    engine::tryOrLog("the app's own bundles", [&] { files = LocalBundles::parseList(matchFileTxt); });
+    bool isComplete = !files.empty() && LocalBundles::hasRoom(files);
+    for (size_t i = 0; isComplete && i < files.size(); ++i) {
         const std::string& name = files[i].FileName;
         const auto bytes = engine::Files::read(PathUtil::ASSET_BUNDLE_STREAMING() + name);
         if (!bytes) Logger::error("the app's own bundle " + name + " is missing");
-        isWhole = !bytes || LocalBundles::save(name, *bytes);
+        isComplete = !bytes || LocalBundles::saveBundle(name, *bytes);
         EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
                                        100 * static_cast<double>(i + 1) / static_cast<double>(files.size()));
         co_await engine::NextFrame();
     }
     GameConfig::UpdateVersion = GameConfig::BaseGameVersion;
-    if (isWhole)
-        engine::guarded("the app's own bundles", [&] { LocalBundles::settle(files, GameConfig::BaseGameVersion); });
+    if (isComplete)
+        engine::tryOrLog("the app's own bundles",
+                         [&] { LocalBundles::commitVersion(files, GameConfig::BaseGameVersion); });
     CheckHotUpdate();
 }
 
 void HotUpdateProxy::CheckHotUpdate() {
     if (m_assetUrl.empty()) return HotUpdateEnd();
     Logger::info("CheckHotUpdate");
-    tell(looking);
+    showTips(lookingForUpdate);
     m_askedSince = engine::Clock::sinceStart();
     DownLoadVersion();
 }
 
-// So long a text that tells what is new may keep the player waiting, in seconds without an answer.
-constexpr double patience = 3;
+// After so many seconds without data, a request for a version file or a list of bundles fails.
+constexpr double requestTimeout = 3;
 
 void HotUpdateProxy::DownLoadVersion() {
     DownloadItem file;
     file.path = m_assetUrl + PathUtil::HOT_UPDATE_REMOTE() + "channel.txt";
-    file.stall = patience;
+    file.stall = requestTimeout;
     file.download_type = E_DOWNLOAD_TYPE::Text;
     file.callback = [this](const DownloadItem&, const Download& got) { DownLoadVersionFileSucceed(got.bytes); };
     file.failedCallback = [this](const DownloadItem& item, const std::string& error) {
         Logger::error(error + "  " + item.path);
         constexpr int notFound = 404;  // nothing is published for this app
-        if (item.status == notFound || engine::Clock::sinceStart() > m_askedSince + 3 * patience) return HotUpdateEnd();
-        m_waiting = engine::after(2, [this] { DownLoadVersion(); });
+        if (item.status == notFound || engine::Clock::sinceStart() > m_askedSince + 3 * requestTimeout)
+            return HotUpdateEnd();
+        m_waiting = engine::runAfter(2, [this] { DownLoadVersion(); });
     };
     VexorDownloader::inst().addLoadTask(std::move(file));
     VexorDownloader::inst().downloadStart(nullptr);
 }
 
-static Json readObject(const std::string& text) {
+static Json parseObject(const std::string& text) {
     std::string fault;
     Json json = Json::parse(text, fault);
     if (!json.isObject()) throw std::runtime_error("the version file can't be read: " + fault);
     return json;
 }
 
-// What we signed for this channel and app. It doesn't know where it is served.
-static std::string proven(const std::string& text) {
-    const Json file = readObject(text);
+// Returns the content of the version file. Throws if we haven't signed it for this channel and app.
+static std::string verifiedContent(const std::string& text) {
+    const Json file = parseObject(text);
     const Json *content = file.find("Signed"), *signature = file.find("Signature");
-    std::string own = engine::fromBase64(content ? content->text() : "").value_or("");
-    if (!signature || !engine::Signature::fits(own, signature->text(), BuildSettings::publishingKey))
+    std::string signedText = engine::fromBase64(content ? content->text() : "").value_or("");
+    if (!signature || !engine::Signature::verify(signedText, signature->text(), BuildSettings::publishingKey))
         throw std::runtime_error("the version file isn't ours");
-    const std::string place = PathUtil::HOT_UPDATE_REMOTE() + "\n";
-    if (!own.starts_with(place)) throw std::runtime_error("the version file is another app's");
-    own.erase(0, place.size());
-    return own;
+    const std::string channelLine = PathUtil::HOT_UPDATE_REMOTE() + "\n";
+    if (!signedText.starts_with(channelLine)) throw std::runtime_error("the version file is another app's");
+    signedText.erase(0, channelLine.size());
+    return signedText;
 }
 
-// `server` is where players ask. Nobody signed it, so it stands in the addresses alone.
+// Reads the content of the version file. Its addresses may contain "{server}", which stands for `server`, the address
+// that the file comes from. That address isn't signed, so nothing else uses it.
 static HotUpdateModel readVersion(const std::string& text, const std::string& server) {
-    const Json json = readObject(text);
+    const Json json = parseObject(text);
     const auto value = [&](const char* key) {
         const Json* found = json.find(key);
         return found ? *found : Json();
     };
     const auto address = [&](const char* key) {
-        constexpr std::string_view place = "{server}";
-        const std::string whole = value(key).text();
-        return whole.starts_with(place) ? server + whole.substr(place.size()) : whole;
+        constexpr std::string_view placeholder = "{server}";
+        const std::string url = value(key).text();
+        return url.starts_with(placeholder) ? server + url.substr(placeholder.size()) : url;
     };
     if (!value("TargetVersion").toInt()) throw std::runtime_error("the version file has no version");
     HotUpdateModel model;
@@ -129,10 +133,10 @@ static HotUpdateModel readVersion(const std::string& text, const std::string& se
 }
 
 void HotUpdateProxy::DownLoadVersionFileSucceed(const std::string& text) {
-    if (!engine::guarded("the update", [&] {
-            const HotUpdateModel announced = readVersion(proven(text), m_assetUrl);
-            LocalBundles::checkAge(announced.TargetVersion);
-            updateData = announced;
+    if (!engine::tryOrLog("the update", [&] {
+            const HotUpdateModel offered = readVersion(verifiedContent(text), m_assetUrl);
+            LocalBundles::checkVersion(offered.TargetVersion);
+            updateData = offered;
         }))
         return HotUpdateEnd();
     if (GameConfig::UpdateVersion < updateData->TargetVersion)
@@ -144,7 +148,7 @@ void HotUpdateProxy::DownLoadVersionFileSucceed(const std::string& text) {
 void HotUpdateProxy::DonwLoadABMatchFile() {
     DownloadItem file;
     file.path = updateData->ABMatchFilePath;
-    file.stall = patience;
+    file.stall = requestTimeout;
     file.download_type = E_DOWNLOAD_TYPE::Text;
     file.callback = [this](const DownloadItem&, const Download& got) { DownLoadABMatchFileSucceed(got.bytes); };
     file.failedCallback = [this](const DownloadItem& item, const std::string& error) {
@@ -159,24 +163,24 @@ void HotUpdateProxy::DonwLoadABMatchFile() {
 void HotUpdateProxy::DownLoadABMatchFileSucceed(const std::string& text) {
     std::vector<ABFileData> files;
     const auto read = [&] {
-        if (!engine::Signature::fits(text, updateData->ABMatchFileSignature, BuildSettings::publishingKey))
+        if (!engine::Signature::verify(text, updateData->ABMatchFileSignature, BuildSettings::publishingKey))
             throw std::runtime_error("the list of bundles isn't ours");
-        files = LocalBundles::read(text);
+        files = LocalBundles::parseList(text);
     };
-    if (!engine::guarded("the update", read)) return PutOff(comesLater);
-    if (!LocalBundles::await(text)) return PutOff(noRoom);
+    if (!engine::tryOrLog("the update", read)) return PutOff(comesLater);
+    if (!LocalBundles::saveNextList(text)) return PutOff(noRoom);
     m_waiting = engine::startRoutine(CompareBundles(std::move(files)));
 }
 
 engine::Routine HotUpdateProxy::CompareBundles(std::vector<ABFileData> files) {
     updateData->ABFileDatas.clear();
     maxSize = currsize = 0;
-    int64_t looked = 0;
+    int64_t checkedBytes = 0;
     for (const ABFileData& file : files) {
-        constexpr int64_t aFrame = 4 << 20;  // as much as is looked through without a halt
-        looked += file.Size;
-        if (looked / aFrame > (looked - file.Size) / aFrame) co_await engine::NextFrame();
-        if (LocalBundles::has(file)) continue;
+        constexpr int64_t bytesPerFrame = 4 << 20;  // compared in one frame
+        checkedBytes += file.Size;
+        if (checkedBytes / bytesPerFrame > (checkedBytes - file.Size) / bytesPerFrame) co_await engine::NextFrame();
+        if (LocalBundles::hasBundle(file)) continue;
         maxSize += file.Size;
         updateData->ABFileDatas.push_back(file);
     }
@@ -191,7 +195,7 @@ void HotUpdateProxy::DownLoadAssetBundles() {
     for (const ABFileData& file : updateData->ABFileDatas) {
         DownloadItem item;
         item.path = updateData->ABFolderPath + file.FileName;
-        item.save_path = LocalBundles::waiting(file.FileName);
+        item.save_path = LocalBundles::downloadPath(file.FileName);
         item.md5 = file.Md5;
         item.size = file.Size;
         item.download_type = E_DOWNLOAD_TYPE::SelfAssetBundle;
@@ -213,11 +217,11 @@ void HotUpdateProxy::DownLoadEnd() {
     if (m_failed.empty()) return TakeOver();
     if (--m_rounds == 0) return PutOff(comesLater);
     updateData->ABFileDatas = m_failed;
-    m_waiting = engine::after(2, [this] { DownLoadAssetBundles(); });
+    m_waiting = engine::runAfter(2, [this] { DownLoadAssetBundles(); });
 }
 
 void HotUpdateProxy::TakeOver() {
-    engine::guarded("the update", [&] { hasChanged = LocalBundles::takeOver(updateData->TargetVersion); });
+    engine::tryOrLog("the update", [&] { hasChanged = LocalBundles::installDownloads(updateData->TargetVersion); });
     GameConfig::UpdateVersion = hasChanged ? updateData->TargetVersion : GameConfig::BaseGameVersion;
     if (!hasChanged) notice = noRoom;
     HotUpdateEnd();
@@ -236,27 +240,27 @@ void HotUpdateProxy::Report() {
     if (maxSize <= 0) return;
     EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
                                    static_cast<double>(arrived()) / static_cast<double>(maxSize) * 100);
-    tell(progress(Helper::GetUnitSizeByByte(arrived()), Helper::GetUnitSizeByByte(maxSize)));
+    showTips(progress(Helper::GetUnitSizeByByte(arrived()), Helper::GetUnitSizeByByte(maxSize)));
 }
 
 void HotUpdateProxy::OnUpdate() {
     if (!isDownLoad) return;
     Report();
-    if (!crawls()) return;
+    if (!isTooSlow()) return;
     Logger::error("the update is too slow to wait for");
     m_waiting.stop();
     VexorDownloader::inst().Stop();
     PutOff(comesLater);
 }
 
-// Nobody waits longer than this for the rest. What has arrived is kept for the next start.
-bool HotUpdateProxy::crawls() {
-    constexpr double longest = 300, span = 20;
+// Returns whether the rest of the download would take more than five minutes at the current speed.
+bool HotUpdateProxy::isTooSlow() {
+    constexpr double maxSeconds = 300, interval = 20;
     const double seconds = engine::Clock::sinceStart() - m_measured.time;
-    if (seconds < span) return false;
+    if (seconds < interval) return false;
     const double speed = static_cast<double>(arrived() - m_measured.bytes) / seconds;
     m_measured = {engine::Clock::sinceStart(), arrived()};
-    return static_cast<double>(maxSize - arrived()) >= speed * longest;
+    return static_cast<double>(maxSize - arrived()) >= speed * maxSeconds;
 }
 
 void HotUpdateProxy::HotUpdateEnd() {
@@ -264,6 +268,6 @@ void HotUpdateProxy::HotUpdateEnd() {
     updateEnd = true;
     if (updateData && !hasChanged && GameConfig::UpdateVersion >= updateData->TargetVersion)
         GameConfig::PolicyVersio = updateData->policyVersion;
-    tell("");
+    showTips("");
     EventCtrl::inst().TriggerEach(GameEventType::EVENT_HOTUPDATE_END);
 }

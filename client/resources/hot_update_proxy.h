@@ -9,33 +9,33 @@
 #include "client/resources/local_bundles.h"
 #include "engine/scene/routine.h"
 
-// What the resource server announces.
+// An update that the resource server offers.
 struct HotUpdateModel {
     int TargetVersion = 0, policyVersion = 0;
     std::string ABMatchFilePath, ABFolderPath;  // addresses of the list of bundles and of their folder
     std::string ABMatchFileSignature;
     std::string FixPath, FixPatch, FixPatchMD5;  // folder of the script patches, and the archive with their list
-    std::vector<ABFileData> ABFileDatas;         // those to fetch
+    std::vector<ABFileData> ABFileDatas;         // the bundles to download
 };
 
-// Brings the asset bundles up to date before the player can log in: copies those of a new app into the data folder,
-// asks the resource server for its version, and fetches what differs. Bundles of a new version wait beside the old ones
-// until all are there: players have one version or the other, whatever is lost and whenever the program ends. It always
-// ends, soon when the network is slow; what has arrived by then is there at the next start.
+// Updates the asset bundles before the player can log in: copies the bundles of a new app into the data folder, asks
+// the resource server for its version, and downloads the bundles that differ. They replace the old ones only when all
+// have arrived, so an interrupted update never mixes two versions. If the network is slow, the update ends early, and
+// goes on at the next start.
 //
-// Whatever is passed on by others is believed for our signature alone: it covers the version file, which names that of
-// the list and the hash of the patches, and these have the hashes of all files.
+// An update needs this project's signature, whoever delivers it. Signed are the version file and the list of bundles.
+// The version file also has the hash of the list of patches, and the two lists have the hashes of all files.
 class HotUpdateProxy : public Singleton<HotUpdateProxy>, public IModleProx {
   public:
-    std::optional<HotUpdateModel> updateData;  // none until the server has told its version
+    std::optional<HotUpdateModel> updateData;  // empty until a valid version file has arrived
     bool updateEnd = false;
-    bool hasChanged = false;  // other bundles serve since then
-    std::string notice;       // what the player reads when new content has to wait
+    bool hasChanged = false;  // this run has installed new bundles
+    std::string notice;       // tells the player why new content has to wait; usually empty
 
     void OnEnter() override {}
     void OnUpdate() override;
-    void Forget() override {}  // bundles are for all players
-    // `assetUrl` is the resource server's; empty when there is none.
+    void Forget() override {}  // bundles don't depend on the player
+    // Starts the update. `assetUrl` is the address of the resource server, or empty if there is none.
     void CheckLocalData(const std::string& assetUrl);
     void HotUpdateEnd();
 
@@ -53,18 +53,18 @@ class HotUpdateProxy : public Singleton<HotUpdateProxy>, public IModleProx {
     void PutOff(const std::string& reason);
     int64_t arrived() const;
     void Report();
-    bool crawls();
+    bool isTooSlow();
 
     std::string m_assetUrl;
-    int64_t currsize = 0, maxSize = 0;  // bytes
+    int64_t currsize = 0, maxSize = 0;  // bytes downloaded, and bytes in all
     bool m_isRunning = false;
     bool isDownLoad = false;
     std::vector<ABFileData> m_failed;
-    int m_rounds = 0;  // of downloads that are left
+    int m_rounds = 0;  // rounds of downloads that are left
     double m_askedSince = 0;
     struct {
         double time = 0;
         int64_t bytes = 0;
-    } m_measured;  // where the speed was last looked at
+    } m_measured;  // time in seconds and bytes downloaded when the speed was last measured
     engine::RoutineHandle m_waiting;
 };

@@ -4,47 +4,48 @@
 #include <string_view>
 #include <vector>
 
-// A bundle as a list of bundles names it.
+// An entry in a list of bundles.
 struct ABFileData {
-    std::string FileName;  // its key
+    std::string FileName;  // the bundle's key, such as "UIRes/loadingui.kelx"
     int Size = 0;
-    std::string Md5;  // in the short form
+    std::string Md5;  // as FileUtils::GetFileHash() returns it
 };
 
-// The bundles in the data folder. Those of a new version gather beside them and take their place together. Their list
-// stands among them only while they are whole: whenever the program ends, players have one version or the app's own.
+// The bundles in the data folder. Those of a new version are downloaded into a second folder, and moved to the first
+// one when all have arrived. The list of bundles is deleted before the first file changes, and written after the last
+// one. Without the list, the app uses its own bundles, so an interrupted update never mixes two versions.
 struct LocalBundles {
-    // 0 when they aren't whole, or were made for another app.
+    // Returns the version of the bundles, or 0 if they are incomplete or made for another app.
     static int version();
-    // The files below the folder that a list names. Throws std::runtime_error for what is no list.
-    static std::vector<ABFileData> read(const std::string& list);
+    // Parses a list of bundles, and skips invalid entries. Throws std::runtime_error if the text is no such list.
+    static std::vector<ABFileData> parseList(const std::string& list);
 
-    // Those of a folder, "Musics/", that serve now.
-    static std::vector<std::string> names(std::string_view folder);
+    // Returns the names of the bundles that are now in use from a folder such as "Musics/".
+    static std::vector<std::string> listNames(std::string_view folder);
 
-    // Puts one of the app's own bundles here. settle() follows when all are.
-    static bool save(const std::string& name, std::string_view bytes);
-    // These are the bundles of that version; others go.
-    static void settle(const std::vector<ABFileData>& files, int version);
+    // Copies one of the app's own bundles into the data folder. Call commitVersion() after the last one.
+    static bool saveBundle(const std::string& name, std::string_view bytes);
+    // Records that these files are the bundles of a version, and deletes all others.
+    static void commitVersion(const std::vector<ABFileData>& files, int version);
 
-    // The list of the next version waits for its bundles. False when the data folder can't take them.
-    static bool await(const std::string& list);
+    // Saves the list of the next version, before its bundles are downloaded. Returns false if that fails.
+    static bool saveNextList(const std::string& list);
     static bool hasRoom(const std::vector<ABFileData>& files);
-    // Where such a bundle waits.
-    static std::string waiting(const std::string& name);
-    // Whether the bundle needn't be fetched: it waits, or is here already. What waits for another version goes.
-    static bool has(const ABFileData& file);
-    // All that the list names is here or waits. False when the data folder didn't take it: the app's own serve.
-    static bool takeOver(int version);
+    // Returns the path to which a bundle of the next version is downloaded.
+    static std::string downloadPath(const std::string& name);
+    // Returns whether one of the two folders has the bundle. Deletes an outdated download.
+    static bool hasBundle(const ABFileData& file);
+    // Moves the downloaded bundles to the current ones, and returns whether that worked. If not, the app uses its own
+    // bundles.
+    static bool installDownloads(int version);
 
-    // One of them is broken: the next start doesn't use them.
-    static void distrust();
+    // Marks the bundles in the data folder as broken, so that the next start uses the app's own.
+    static void markAsBroken();
 
-    // Around what a start does before it could ask for better bundles. When two in a row don't get that far, the app's
-    // own serve, and the version that did this isn't taken again for a day; a later one is.
+    // beginStart() runs at the start of the game, hasStarted() when the game is able to load another update. If
+    // hasStarted() is missing twice in a row, the app uses its own bundles, and refuses that version for the day.
     static void beginStart();
     static void hasStarted();
-    // Throws std::runtime_error when an announced version must not be taken: it is older than one that was announced
-    // before, or players couldn't start with it.
-    static void checkAge(int version);
+    // Throws std::runtime_error if a version must not be installed: it is outdated, or the game couldn't start with it.
+    static void checkVersion(int version);
 };

@@ -10,31 +10,31 @@
 using engine::ScriptError;
 using engine::ScriptValue;
 
-// One that fails isn't asked again, nor are the others of its class, which may rely on it.
-static void takeOut(const PatchSlotBase& slot, const std::string& fault) {
+// Removes all patches of a class after one has failed, because they may rely on each other.
+static void removePatches(const PatchSlotBase& slot, const std::string& fault) {
     const std::string className(slot.className());
     Logger::logException("the patches of " + className + " are taken out, " + slot.name + " failed: " + fault);
     PatchSlotBase::clearClass(className);
 }
 
 static engine::Routine playScript(ScriptValue function, PatchSlotBase& slot, const void* const* values, bool& done) {
-    engine::ScriptRoutineEnd end;
-    co_await engine::playScript(std::move(function), slot, values, end);
-    if (!end.fault.empty()) takeOut(slot, end.fault);
-    done = end.fault.empty() || end.isOver;
+    engine::ScriptRoutineResult end;
+    co_await engine::runScriptRoutine(std::move(function), slot, values, end);
+    if (!end.fault.empty()) removePatches(slot, end.fault);
+    done = end.fault.empty() || end.isMethodDone;
 }
 
-// A script's function in the place of a method's body.
-struct ScriptBody : PatchBody {
-    explicit ScriptBody(ScriptValue function) : function(std::move(function)) {}
+// A script function that replaces a method.
+struct ScriptReplacement : PatchBody {
+    explicit ScriptReplacement(ScriptValue function) : function(std::move(function)) {}
     bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
              void* result) const override {
         try {
-            function.replace(slot, values, take, result);
+            function.callInsteadOf(slot, values, take, result);
             return true;
         } catch (const ScriptError& error) {
-            takeOut(slot, error.what());
-            return dynamic_cast<const engine::ScriptErrorAfterOwnBody*>(&error) != nullptr;
+            removePatches(slot, error.what());
+            return dynamic_cast<const engine::ScriptErrorAfterMethodRan*>(&error) != nullptr;
         }
     }
     engine::Routine play(PatchSlotBase& slot, const void* const* values, bool& done) const override {
@@ -60,7 +60,7 @@ std::optional<std::string> OrvelManager::loadModule(const std::string& module) {
 }
 
 void OrvelManager::Start() {
-    if (!luaStart) engine::guarded("the entry module", [this] { RunLua("Manager.GameStart"); });
+    if (!luaStart) engine::tryOrLog("the entry module", [this] { RunLua("Manager.GameStart"); });
 }
 
 void OrvelManager::RunLua(const std::string& module) {
@@ -94,7 +94,7 @@ void OrvelManager::Dispose() {
     m_luaEnv.reset();
 }
 
-static bool isKnownClass(std::string_view name) {
+static bool hasPatchSlots(std::string_view name) {
     return std::ranges::any_of(engine::ScriptOperation::all(), [&](engine::ScriptOperation* operation) {
         return operation->className() == name && dynamic_cast<PatchSlotBase*>(operation);
     });
@@ -103,7 +103,7 @@ static bool isKnownClass(std::string_view name) {
 void OrvelManager::SetHotfixList(const std::vector<PatchItem>& patches) {
     for (const PatchItem& patch : patches) {
         m_hotfixMarkDict[patch.path] = {true, false, {}, patch.path};
-        if (!isKnownClass(patch.path.substr(patch.path.rfind('/') + 1)))
+        if (!hasPatchSlots(patch.path.substr(patch.path.rfind('/') + 1)))
             Logger::error("no class of this app has the name of the patch " + patch.path);
     }
 }
@@ -118,12 +118,12 @@ void OrvelManager::install(const std::string& key, const ScriptValue::Argument* 
 
     std::vector<PatchSlotBase*> replaced;
     const auto outer = std::exchange(m_installing, &replaced);
-    const bool isWhole = engine::guarded(key, [&] {
+    const bool isComplete = engine::tryOrLog(key, [&] {
         item.use_script_env = target != nullptr;
         item.script_table = target ? getNewScriptEnviroment(*target) : ScriptValue();
         environment().run("require('" + item.file + "')", key, item.script_table);
     });
-    if (!isWhole)
+    if (!isComplete)
         for (PatchSlotBase* slot : replaced) slot->clear();
     m_installing = outer;
 }
@@ -148,7 +148,7 @@ void OrvelManager::Replace(const std::string& className, const std::string& meth
     if (slots.empty()) throw ScriptError(className + " has no method " + method + " that could be replaced");
     for (PatchSlotBase* slot : slots) {
         if (function)
-            slot->fill(std::make_shared<ScriptBody>(function));
+            slot->fill(std::make_shared<ScriptReplacement>(function));
         else
             slot->clear();
         if (m_installing) m_installing->push_back(slot);

@@ -1,6 +1,6 @@
 #include "client/resources/patch_item.h"
 
-static const char* ending(E_PATCH_ASSET_TYPE type) {
+static const char* fileExtension(E_PATCH_ASSET_TYPE type) {
     switch (type) {
         case E_PATCH_ASSET_TYPE::Lua:
             return ".bytes";
@@ -12,8 +12,8 @@ static const char* ending(E_PATCH_ASSET_TYPE type) {
 }
 
 std::string PatchItem::getHashPath() const {
-    return path + "_" + md5 + "_" + ending(asset_type);
+    return path + "_" + md5 + "_" + fileExtension(asset_type);
 }
 std::string PatchItem::getSavePath() const {
-    return path + ending(asset_type);
+    return path + fileExtension(asset_type);
 }

@@ -13,8 +13,8 @@ void QSLuaBehaviour::start() {
     PATCHABLE(QSLuaBehaviour::start);
 }
 
-// It wakes with its node, so scripts fill it while that is inactive.
-OFFER_AS("QSLuaBehaviour::add", [](engine::Node& node) { return node.add<QSLuaBehaviour>(); });
+// The component runs its module when its node becomes active, so scripts set the fields while the node is inactive.
+OFFER_AS("QSLuaBehaviour::add", [](engine::Node& node) { return node.addBehaviour<QSLuaBehaviour>(); });
 OFFER_FIELD(QSLuaBehaviour::m_luaName);
 OFFER_FIELD(QSLuaBehaviour::m_luaPath);
 OFFER_FIELD(QSLuaBehaviour::m_texts);

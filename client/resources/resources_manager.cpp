@@ -8,7 +8,7 @@ std::optional<std::string> ResourcesManager::LoadText(const std::string& path) {
     return engine::loadTextAsset(path);
 }
 
-// "Textures/headicon/1001" is picture "1001" of the package "headicon"; deeper paths are files of their own.
+// "Textures/headicon/1001" is the picture "1001" of the package "headicon". Deeper paths name single files.
 std::shared_ptr<const engine::Picture> ResourcesManager::LoadPicture(const std::string& path) {
     constexpr std::string_view folder = "Textures/";
     const std::string name = path.starts_with(folder) ? path.substr(folder.size()) : path;
@@ -33,7 +33,7 @@ void ResourcesManager::LoadResAsync(const std::string& path, ResType type, LoadP
 }
 
 void ResourcesManager::update() {
-    // Loads that callbacks ask for belong to the next frame; those that still wait here are joined.
+    // Run only the loads that are waiting now. Loads that callbacks add are for the next frame.
     for (size_t count = LoaderList.size(); count > 0; --count) {
         std::unique_ptr<LoadParm> load = std::move(LoaderList.front());
         LoaderList.pop_front();
@@ -45,7 +45,7 @@ void ResourcesManager::update() {
         LoadParm& finished = *load;
         _PrefabTable[finished.fullPath] = std::move(load);
         for (const LoadParm::CallBack& loaded : std::exchange(finished.onLoaded, {}))
-            engine::guarded(finished.fullPath, [&] { loaded(finished); });
+            engine::tryOrLog(finished.fullPath, [&] { loaded(finished); });
     }
 }
 
@@ -57,6 +57,6 @@ void ResGloader::LoadExternal() {
 }
 
 void ResGloader::ResLoadCallback(const LoadParm& param) {
-    // The address may have changed while the picture was loading.
+    // The URL may have changed while the picture was loading.
     if (!url().empty() && param.fullPath == "Textures/" + url() && param.picture) onExternalLoadSuccess(param.picture);
 }

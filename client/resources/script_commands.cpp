@@ -9,12 +9,12 @@
 bool CSCallLuaConfig::contains(std::vector<int>& list, int msgcmd) {
     if (list.empty())
         if (const engine::ScriptValue commands = OrvelManager::inst().GetGlobal("MsgWhiteList"))
-            engine::guarded("MsgWhiteList", [&] { list = commands.as<std::vector<int>>(); });
+            engine::tryOrLog("MsgWhiteList", [&] { list = commands.as<std::vector<int>>(); });
     return std::ranges::find(list, msgcmd) != list.end();
 }
 OFFER(CSCallLuaConfig::BlackListContainsMsgcmd);
 OFFER(CSCallLuaConfig::WhitListContainsMsgcmd);
 
-static const bool isAsked = (NetManager::belongsToScripts = [](int command) {
+static const bool isScriptFilterSet = (NetManager::belongsToScripts = [](int command) {
     return CSCallLuaConfig::inst().BlackListContainsMsgcmd(command);
 });

@@ -25,7 +25,7 @@ std::string ScriptSource::open(const std::string& bytes, const std::string& path
 std::optional<std::string> ScriptSource::load(const std::string& module) {
     std::string path = module;
     std::ranges::replace(path, '.', '/');
-    if (!engine::staysInside(path)) return std::nullopt;
+    if (!engine::isSafeRelativePath(path)) return std::nullopt;
     if (!GameConfig::m_IsAssetBundle) return engine::Assets::read("scripts/" + path + ".lua");
     const auto bytes = Bundles::isPatch(path)
                            ? engine::Files::read(engine::Files::persistentFolder() + "/" + path + ".bytes")

@@ -8,6 +8,7 @@
 #include "engine/render/picture.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/package.h"
+#include "engine/toolkit/root.h"
 #include "ui_packages/binders.h"
 #include "ui_packages/PublicBetaUI/PublicBetaUIBinder.h"
 
@@ -37,8 +38,8 @@ void UIPackageManager::AddPackages() {
                              "Box", "BattleMainUI", "Guild", "Guide", "TalentUI", "LoadingUI", "MailUI", "ChallengeUI",
                              "ExpeditionUI", "FriendUI", "AccountUI"})
         AddPackages(name);
-    // What the main frame shows, while the loading screen still stands.
-    for (const char* name : {"common", "MainUI", "BattleMainUI", "headicon"}) engine::Pictures::prepare(name);
+    // Preload the pictures of the main window while the loading screen is open.
+    for (const char* name : {"common", "MainUI", "BattleMainUI", "headicon"}) engine::Pictures::preload(name);
 }
 
 void UIPackageManager::LoadUIExXML() {
@@ -56,7 +57,7 @@ void UIPackageManager::UnloadUIPackageByName(const std::string& packagename) {
     if (Package* package = Package::byName(packagename)) package->unloadAssets();
 }
 
-// Only scripts show this package.
+// Only scripts use this package.
 OFFER(PublicBetaUIBinder::BindAll);
 OFFER_METHOD("UIPackageManager::AddUIPackage", [](UIPackageManager& packages, const std::string& path) {
     return packages.AddUIPackage(path) != nullptr;

@@ -14,13 +14,13 @@
 using engine::Archive;
 using engine::HttpRequest;
 
-// A file lies here until it is known to be whole.
-static std::string aside(const DownloadItem& item) {
+// Returns the path of an unfinished download, or an empty text if it goes into memory.
+static std::string partFilePath(const DownloadItem& item) {
     return item.save_path.empty() ? "" : item.save_path + ".part";
 }
 
-// Makes of a file, or of the bytes, what the type asks for. Returns the fault.
-static std::string open(const DownloadItem& item, const std::string& file, Download& got) {
+// Decodes the downloaded file or bytes as the item's type requires. Returns an error message, or an empty text.
+static std::string decode(const DownloadItem& item, const std::string& file, Download& got) {
     std::string fault;
     const auto bytes = [&] { return file.empty() ? got.bytes : engine::Files::read(file).value_or(""); };
     switch (item.download_type) {
@@ -41,7 +41,7 @@ static std::string open(const DownloadItem& item, const std::string& file, Downl
     }
 }
 
-static bool isKept(const DownloadItem& item) {
+static bool isAlreadySaved(const DownloadItem& item) {
     return item.download_type == E_DOWNLOAD_TYPE::Assetbundle && !item.md5.empty() &&
            FileUtils::checkFile(item.save_path) && FileUtils::GetFileHash(item.save_path) == item.md5;
 }
@@ -71,22 +71,22 @@ engine::Routine VexorDownloader::downloadProcess() {
     downloadEnd();
 }
 
-// Also when it isn't worth waiting for.
+// Returns whether the request has ended, or should be given up because it is too slow or too large.
 bool VexorDownloader::isOver(const DownloadItem& item) const {
-    const bool isLate = item.save_path.empty() && engine::Clock::sinceStart() > m_since + 2 * item.stall;
-    return curuwr->state() != HttpRequest::State::Running || curuwr->bytesReceived() > item.size || isLate;
+    const bool isTooLate = item.save_path.empty() && engine::Clock::sinceStart() > m_since + 2 * item.stall;
+    return curuwr->state() != HttpRequest::State::Running || curuwr->bytesReceived() > item.size || isTooLate;
 }
 
 engine::Routine VexorDownloader::fetch(DownloadItem& item) {
-    Download kept;
-    if (isKept(item) && open(item, item.save_path, kept).empty()) {
-        if (item.callback) engine::guarded(item.path, [&] { item.callback(item, kept); });
+    Download saved;
+    if (isAlreadySaved(item) && decode(item, item.save_path, saved).empty()) {
+        if (item.callback) engine::tryOrLog(item.path, [&] { item.callback(item, saved); });
         co_return;
     }
     for (;;) {
         Logger::info("userdata uri :" + item.path);
         if (!item.save_path.empty()) FileUtils::checkAndCreateFileDirectory(item.save_path);
-        curuwr = HttpRequest::get(item.path, item.stall, aside(item));
+        curuwr = HttpRequest::get(item.path, item.stall, partFilePath(item));
         m_since = engine::Clock::sinceStart();
         co_await engine::Until([this, &item] { return isOver(item); });
         const std::unique_ptr<HttpRequest> done = std::move(curuwr);
@@ -94,20 +94,20 @@ engine::Routine VexorDownloader::fetch(DownloadItem& item) {
         Download got{.bytes = done->body(), .size = done->bytesReceived()};
         const std::string fault = faultOf(item, *done, got);
         if (fault.empty()) {
-            if (item.callback) engine::guarded(item.path, [&] { item.callback(item, got); });
+            if (item.callback) engine::tryOrLog(item.path, [&] { item.callback(item, got); });
             co_return;
         }
         if (item.retry++ < MAX_RETRY) continue;
-        if (item.failedCallback) engine::guarded(item.path, [&] { item.failedCallback(item, fault); });
+        if (item.failedCallback) engine::tryOrLog(item.path, [&] { item.failedCallback(item, fault); });
         co_return;
     }
 }
 
-// Puts a file that arrived whole into its place.
+// Returns an error message, or an empty text if the download is complete. Moves a saved file to its final path.
 std::string VexorDownloader::faultOf(const DownloadItem& item, const HttpRequest& done, Download& got) {
     if (done.state() == HttpRequest::State::HttpError || done.state() == HttpRequest::State::NetworkError)
         return done.error();
-    const std::string file = aside(item);
+    const std::string file = partFilePath(item);
     const bool isTooMuch = done.bytesReceived() > item.size;
     if (done.state() == HttpRequest::State::Running && !isTooMuch) return "it arrives too slowly";
     std::string fault;
@@ -116,7 +116,7 @@ std::string VexorDownloader::faultOf(const DownloadItem& item, const HttpRequest
     else if (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5)
         fault = "what arrived isn't what the list promised";
     else
-        fault = open(item, file, got);
+        fault = decode(item, file, got);
     if (file.empty()) return fault;
     if (fault.empty() && !engine::Files::rename(file, item.save_path)) fault = "can't write " + item.save_path;
     if (!fault.empty()) engine::Files::remove(file);
@@ -130,8 +130,8 @@ void VexorDownloader::Stop() {
     m_completeCallback = nullptr;
 }
 
-// The next run may be started from the end of this one.
+// Reset the state first, because the callback may start the next run.
 void VexorDownloader::downloadEnd() {
     m_run = {};
-    if (const auto end = std::exchange(m_completeCallback, nullptr)) engine::guarded("the end of the downloads", end);
+    if (const auto end = std::exchange(m_completeCallback, nullptr)) engine::tryOrLog("the end of the downloads", end);
 }

@@ -44,7 +44,7 @@ void BoxInfoView::SetTitle(const BoxInfoData& box) {
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(box.itemId);
     view.m_tiptitle->setText(item ? UIHepler::GetString(item->name) : "");
     view.m_ranktitle->setVar("num", std::to_string(item ? item->limit_rk : 1))->applyVars();
-    // A challenge chest's id ends in the wins that it is for.
+    // The id of a challenge chest ends with the number of wins that it is for.
     const bool forWins = chest && (chest->chest_type == 91 || chest->chest_type == 92);
     view.m_challengeChestCtrl.show(forWins);
     view.m_winCountTitle->setVar("num", std::to_string(box.itemId % 100))->applyVars();
@@ -65,7 +65,7 @@ void BoxInfoView::SetPrice(const BoxInfoData& box) {
 
 void BoxInfoView::Buy() {
     PATCHABLE(BoxInfoView::Buy);
-    // A copy: buying may fill the window anew.
+    // A copy, because buying may change the data of the window.
     const BoxInfoData box = ShopProxy::inst().boxInfoData;
     if (box.BuyCallback) return box.BuyCallback();
     ShopSys::inst().BuyCommodity(box.shopId, E_ShopBuyType::BOX, box.itemId, box.currencyType, box.price);
@@ -76,7 +76,7 @@ struct Content {
     const TextId& name;
     E_CurrencyType icon;
     int least, most;
-    bool sure = false;
+    bool isGuaranteed = false;
 };
 }  // namespace
 
@@ -93,9 +93,9 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     add({legendCards, E_CurrencyType::TALE_CARD, box.taleCardCount, box.taleCardCount, true});
     ui::List& list = *mContentPane()->m_list;
     list.show<UI_BoxItemInfoItem>(contents, [](UI_BoxItemInfoItem& line, const Content& one) {
-        line.m_isLeast.show(one.sure);
+        line.m_isLeast.show(one.isGuaranteed);
         line.m_nameText->setText(one.name);
-        const bool isAnyCard = one.icon == E_CurrencyType::CARD;  // the rare ones are among them
+        const bool isAnyCard = one.icon == E_CurrencyType::CARD;  // includes the rare ones, so it has a neutral icon
         line.m_icon->setUrl(isAnyCard ? "ui://common/hero_card" : ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
         line.m_count->setText(one.least == one.most ? engine::format("{0:N0}", one.most)
                                                     : engine::format("{0:N0} - {1:N0}", one.least, one.most));

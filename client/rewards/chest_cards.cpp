@@ -8,7 +8,7 @@
 #include "client/player/game_data_porx.h"
 #include "engine/base/format.h"
 
-SureCards SureCards::In(const chestConfig& chest) {
+GuaranteedCards GuaranteedCards::In(const chestConfig& chest) {
     const auto isOpen = [rank = gameDataPorx::inst()._data.rankMax](E_HeroQulity quality) {
         return std::ranges::any_of(HeroconfigManager::Instance().GetAllConfig(), [&](const Heroconfig* hero) {
             return hero->quality == static_cast<int>(quality) && hero->limit_rank <= rank;

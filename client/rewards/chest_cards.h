@@ -4,12 +4,14 @@
 
 struct chestConfig;
 
-// What a chest holds of rare cards for this player. Where his best rank allows no such hero yet, it holds lesser ones.
-struct SureCards {
+// The rare and legendary cards that a chest is sure to contain. If the player's best rank doesn't allow such heroes
+// yet, the chest contains lesser cards instead.
+struct GuaranteedCards {
     int rare = 0, legend = 0;
 
-    static SureCards In(const chestConfig& chest);
+    static GuaranteedCards In(const chestConfig& chest);
 };
 
-// The ranks whose fights bring this chest, "4–6"; of any other chest the first that has it.
+// Returns the ranks whose fights bring this chest, such as "4–6". For other chests, returns the first rank that can get
+// it.
 std::string RanksOfChest(const chestConfig& chest);

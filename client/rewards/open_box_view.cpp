@@ -32,7 +32,7 @@ using Glow = UI_OpenBoxUI::ShowVfx;
 REGISTER_WINDOW(OpenBoxView, Layer::Top);
 
 namespace {
-// Hears from the chest's drawing that its lid is up.
+// Receives a message from the chest's animation when the lid is open.
 class ChestOpenEventListener : public engine::Behaviour {
   protected:
     void onMessage(std::string_view method, std::string_view text) override {
@@ -47,15 +47,15 @@ class ChestOpenEventListener : public engine::Behaviour {
 };
 }  // namespace
 
-static constexpr double atOnce = 600;
+static constexpr double instantSpeed = 600;
 
-// 1 to 3 for heroes, 0 for all else.
+// Returns 1 to 3 for heroes, and 0 for other items.
 static int rarity(const OneItem& item) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
     return row && row->type == E_ItemType::HERO ? row->quality : 0;
 }
 
-// The best of what the lucky wheel has just given.
+// Returns whether the item is a main prize that the lucky wheel has just given.
 static bool isBigPrize(const OneItem& item) {
     if (!uiWindowManager::inst().IsAlreadyShowed<LuckyWheelView>()) return false;
     return std::ranges::any_of(ActivityProxy::inst().data.drawItems, [&](const OneDrawItem& prize) {
@@ -110,7 +110,7 @@ void OpenBoxView::LoadBoxModel(int chestId) {
     PATCHABLE(OpenBoxView::LoadBoxModel, chestId);
     m_chest = ChestFigure::Place(mContentPane()->m_boxModel, chestId);
     engine::Node* chest = m_chest->node();
-    chest->add<ChestOpenEventListener>();
+    chest->addBehaviour<ChestOpenEventListener>();
     const engine::Vec3 size = chest->localScale();
     chest->setLocalScale({0, 0, 1});
     engine::Tween::scaleTo(chest, size, 0.35)->ease(engine::Ease::OutBack)->onComplete({this, &OpenBoxView::ShowItem});
@@ -128,8 +128,8 @@ void OpenBoxView::ShowItem() {
     OpenChestModelAni(currentItem);
 }
 
-// Name, number and frame of a card; its face comes when it has turned.
-static void fill(UI_openBoxItem& card, const OneItem& item) {
+// Shows the name, number and frame of an item. Its picture appears when the card has turned.
+static void fillCard(UI_openBoxItem& card, const OneItem& item) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);
     const int quality = rarity(item);
     card.m_isHero.show(quality <= 0);
@@ -144,7 +144,7 @@ static void fill(UI_openBoxItem& card, const OneItem& item) {
 void OpenBoxView::SetItemType(const OneItem& item) {
     PATCHABLE(OpenBoxView::SetItemType, item);
     UI_openBoxItem& card = *mContentPane()->m_icon;
-    fill(card, item);
+    fillCard(card, item);
     card.m_ShowInfo.show(Face::back);
     mContentPane()->m_ShowVfx.show(static_cast<Glow>(rarity(item) + 1));
 }
@@ -182,7 +182,7 @@ void OpenBoxView::rotateHalfCallBack() {
     if (!view.m_opened.shows(Page::list)) UIVfxDatas::Place(holders[glow], effects[glow], {});
 }
 
-// The card stands until somebody has seen it.
+// The card stays until the player taps, or moves on if they already have.
 void OpenBoxView::startMoveCallBack() {
     PATCHABLE(OpenBoxView::startMoveCallBack);
     if (mContentPane()->m_opened.shows(Page::list)) return;
@@ -201,7 +201,7 @@ void OpenBoxView::MoveToList() {
     MusicManager::inst().PlaySound("GetCards");
     UI_openBoxItem* place = AddItem(currentItem);
     place->setAlpha(0);
-    const Vec2 goal = place->localTo(&view, {place->width() / 2, place->height() / 2});
+    const Vec2 goal = place->localToWidget(&view, {place->width() / 2, place->height() / 2});
     const float scale = view.m_ItemList->scaleX();
     moveTween = view.m_icon->moveTo(goal.x, goal.y, 0.2)->timeScale(currAnimSpeed);
     shrinkTween = view.m_icon->scaleTo(scale, scale, 0.2)->timeScale(currAnimSpeed);
@@ -223,20 +223,21 @@ void OpenBoxView::ClearGlow() {
     UI_OpenBoxUI& view = *mContentPane();
     view.m_ShowVfx.show(Glow::none);
     for (ui::Graph* holder : {view.m_assetVfx, view.m_blueCardVfx, view.m_RareVfx, view.m_LegendVfx})
-        holder->setHeld(nullptr);
+        holder->setSceneObject(nullptr);
 }
 
-// A tap goes on with the next card. One that is still on its way comes at once, and a legend can't be missed.
+// Continues with the next card. If the current one is still moving, ends its animation immediately. A legendary card
+// then waits for another tap.
 void OpenBoxView::Tapped() {
     PATCHABLE(OpenBoxView::Tapped);
     constexpr int legend = 3;
     if (m_waits) return MoveToList();
     if (m_next == 0 || m_goesOn) return;
     m_goesOn = rarity(currentItem) < legend;
-    SetCurrAnimSpeed(atOnce);
+    SetCurrAnimSpeed(instantSpeed);
 }
 
-// The back key does what the button on the screen does.
+// The back key does the same as the visible button.
 void OpenBoxView::Back() {
     PATCHABLE(OpenBoxView::Back);
     if (mContentPane()->m_opened.shows(Page::list))
@@ -284,7 +285,7 @@ void OpenBoxView::ShowAllItesm() {
     MusicManager::inst().PlaySound("ShopFresh");
     UI_OpenBoxUI& view = *mContentPane();
     ShowDisplayReward();
-    // A card on its way is in the list already, or joins the rest.
+    // The moving card is in the list already, or is added with the others.
     view.m_ShowItem->stop();
     if (moveTween) moveTween->kill();
     if (shrinkTween) shrinkTween->kill();
@@ -301,33 +302,33 @@ engine::Routine OpenBoxView::ShowItems() {
         AddItem(itemList[currItemIndex])->m_MoveUp->play();
         co_await engine::Seconds(betweenTwo);
     }
-    // He reads a long list from its start.
-    constexpr double aMoment = 0.5;
-    co_await engine::Seconds(aMoment);
+    // Scroll a long list back to its start.
+    constexpr double pause = 0.5;
+    co_await engine::Seconds(pause);
     mContentPane()->m_ItemList->scrollPane()->scrollTop(true);
 }
 
 UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
     PATCHABLE(OpenBoxView::AddItem, item);
     auto* card = static_cast<UI_openBoxItem*>(mContentPane()->m_ItemList->addItemFromPool());
-    fill(*card, item);
+    fillCard(*card, item);
     card->setAlpha(1);
     card->m_icon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
     card->m_ShowInfo.show(Face::face);
     if (rarity(item) == 3) UIVfxDatas::PlaceOnce(card->m_vfx, "ui_epicshine");
     if (isBigPrize(item)) {
-        constexpr float asLargeAsACard = 12;
-        UIVfxDatas::Place(card->m_xingVfx, "ui_dajiang_glow", {}, asLargeAsACard);
-        UIVfxDatas::Place(card->m_dajiangVfx, "ui_dajiang_flash", {}, asLargeAsACard);
+        constexpr float cardScale = 12;
+        UIVfxDatas::Place(card->m_xingVfx, "ui_dajiang_glow", {}, cardScale);
+        UIVfxDatas::Place(card->m_dajiangVfx, "ui_dajiang_flash", {}, cardScale);
     }
     mContentPane()->m_ItemList->ensureBounds();
     mContentPane()->m_ItemList->scrollToView(static_cast<int>(currItemIndex++));
     return card;
 }
 
-// ---- Home
+// ---- The items fly to where they are kept
 
-// Where a thing is kept, if that can be seen.
+// Returns the button or number that stands for the place where the item is kept. Null if it isn't visible.
 ui::Widget* OpenBoxView::HomeOf(int itemId) {
     PATCHABLE(OpenBoxView::HomeOf, itemId);
     constexpr int gold = 2, gems = 3, firstRune = 4, lastRune = 7;
@@ -357,8 +358,8 @@ void OpenBoxView::TakeHome() {
         card->scaleTo(0.15f, 0.15f, flight)->delay(delay);
         card->fadeTo(0, flight)->delay(delay + flight / 2);
         if (!home) continue;
-        const Vec2 from = card->localTo(&view, {}), half{card->width() / 2, card->height() / 2};
-        const Vec2 goal = home->localTo(&view, {home->width() / 2, home->height() / 2}) - half;
+        const Vec2 from = card->localToWidget(&view, {}), half{card->width() / 2, card->height() / 2};
+        const Vec2 goal = home->localToWidget(&view, {home->width() / 2, home->height() / 2}) - half;
         view.addChild(card);
         card->setPosition(from.x, from.y);
         engine::Tween::run(card, flight,
@@ -370,14 +371,14 @@ void OpenBoxView::TakeHome() {
             ->ease(engine::Ease::QuadIn);
         delay += betweenTwo;
     }
-    idis = engine::after(flight + delay, [] { ShopSys::inst().HideOpenBoxView(); });
+    idis = engine::runAfter(flight + delay, [] { ShopSys::inst().HideOpenBoxView(); });
 }
 
 void OpenBoxView::OnHide() {
     PATCHABLE(OpenBoxView::OnHide);
     UI_OpenBoxUI& view = *mContentPane();
     idis.stop();
-    // A fight that takes over the screen takes nothing away: what nobody has seen comes back after it.
+    // If a fight has hidden all windows, show the remaining items after it.
     if (uiWindowManager::inst().isHideAllWindow && currItemIndex < itemList.size())
         OpenBoxProxy::inst().later.push_front(*OpenBoxProxy::inst().data);
     view.m_ShowItem->stop();
@@ -388,7 +389,7 @@ void OpenBoxView::OnHide() {
     for (ui::Widget* part : std::vector<ui::Widget*>(view.children()))
         if (part != view.m_icon && dynamic_cast<UI_openBoxItem*>(part)) part->dispose();
     view.m_ItemList->removeChildren(true);
-    view.m_boxModel->setHeld(nullptr);
+    view.m_boxModel->setSceneObject(nullptr);
     ClearGlow();
     view.m_shine->stop();
     if (OpenBoxProxy::inst().later.empty() && OpenBoxProxy::inst().ofRanks.empty())

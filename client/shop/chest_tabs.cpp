@@ -1,4 +1,4 @@
-// Shop tabs that offer chests: free ones, the package for a new rank, and chests for gems.
+// Shop tabs that offer chests: free ones, the package for a new rank, and chests that cost gems.
 #include <array>
 
 #include "client/account/game_ad_manager.h"
@@ -19,7 +19,7 @@
 
 using ShopUI::UI_boxItemCom;
 
-static const TextId opensAtItsRank = 10001;
+static const TextId chestOpensAtRank = 10001;
 
 // ---- Free chests
 
@@ -27,7 +27,7 @@ void freeBoxUI::RefreshGCom() {
     PATCHABLE(freeBoxUI::RefreshGCom);
     const std::optional<FreeChestData>& data = ShopProxy::inst().shopDatas.freeChestData;
     if (!data || !data->opening) return;
-    constexpr int picnicBasket = 10101;
+    constexpr int freeChestId = 10101;
     using State = ShopUI::UI_freeBox::FreeBoxState;
     const State state = data->chest1 && data->chest2 ? State::both
                         : data->chest1               ? State::first
@@ -40,10 +40,10 @@ void freeBoxUI::RefreshGCom() {
     com().onClick.clear();
     if (hasVideo) com().onClick.set([] { GameAdManager::inst().playAdReward(EAdType::FreeChest, 0); });
     const std::pair<ui::Loader*, bool> baskets[] = {{com().m_chest1, data->chest1}, {com().m_chest2, data->chest2}};
-    for (int slot = 1; const auto& [basket, isReady] : baskets) {
-        basket->setUrl(UIHepler::GetItemSmallIcon(picnicBasket));
-        basket->onClick.clear();
-        if (isReady) basket->onClick.set([slot] { ShopSys::inst().OpenFreeChest(slot); });
+    for (int slot = 1; const auto& [picture, isReady] : baskets) {
+        picture->setUrl(UIHepler::GetItemSmallIcon(freeChestId));
+        picture->onClick.clear();
+        if (isReady) picture->onClick.set([slot] { ShopSys::inst().OpenFreeChest(slot); });
         ++slot;
     }
     if (state != State::both) CountTo(com().m_timeCountDown, data->time);
@@ -94,9 +94,9 @@ void RankBoxUI::ShwoChestInfo(int ChestId) {
     ShopSys::inst().ShowBoxInfoView(ChestId, false, E_CurrencyType::NONE, 0, {});
 }
 
-// ---- Chests for gems
+// ---- Chests that cost gems
 
-static constexpr Parameter ranksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
+static constexpr Parameter chestRanks[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
 
 void BoxShopUI::RefreshGCom() {
     PATCHABLE(BoxShopUI::RefreshGCom);
@@ -105,11 +105,11 @@ void BoxShopUI::RefreshGCom() {
         MusicManager::inst().PlaySound("ShopFresh", 1, false, true);
     }
     const std::optional<ChestShopData>& data = ShopProxy::inst().shopDatas.chestShopData;
-    UI_boxItemCom* const places[] = {com().m_box1, com().m_box2, com().m_box3};
-    for (size_t i = 0; i < std::size(places); ++i) {
-        const bool isThere = data && i < data->chestList.size();
-        places[i]->setVisible(isThere);
-        if (isThere) SetBoxItemInfo(data->chestList[i], *places[i], valueOf(ranksOfChests[i]));
+    UI_boxItemCom* const cells[] = {com().m_box1, com().m_box2, com().m_box3};
+    for (size_t i = 0; i < std::size(cells); ++i) {
+        const bool hasOffer = data && i < data->chestList.size();
+        cells[i]->setVisible(hasOffer);
+        if (hasOffer) SetBoxItemInfo(data->chestList[i], *cells[i], valueOf(chestRanks[i]));
     }
 }
 
@@ -124,7 +124,7 @@ void BoxShopUI::SetBoxItemInfo(const ShopChestItem& data, UI_boxItemCom& boxCom,
     if (!isOpen) {
         boxCom.m_localTipsCtrl.show(false);
         boxCom.m_lockTips->setVar("rank", std::to_string(unlockRank))->applyVars();
-        return boxCom.onClick.set([unlockRank] { FloatTipsController::inst().ShowTips(opensAtItsRank(unlockRank)); });
+        return boxCom.onClick.set([unlockRank] { FloatTipsController::inst().ShowTips(chestOpensAtRank(unlockRank)); });
     }
     boxCom.m_boxLevel->setVar("level", std::to_string(row ? row->limit_rk : 1))->applyVars();
     boxCom.m_unlockText->setText(ShopProxy::inst().PriceText(data.currencyType, data.currencyValue));

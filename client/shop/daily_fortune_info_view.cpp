@@ -43,7 +43,7 @@ void DailyFortuneInfoView::OnHide() {
     FortuneCards<UI_DailyFortuneInfo>::Rest(*mContentPane());
 }
 
-static std::string heroesIn(const DailyFortuneData& fortune) {
+static std::string heroIds(const DailyFortuneData& fortune) {
     std::string heroes;
     for (const OneItem& hero : fortune.poolList) heroes += std::to_string(hero.itemId) + " ";
     return heroes;
@@ -54,9 +54,9 @@ void DailyFortuneInfoView::SetInfo() {
     const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
     if (!fortune || !fortune->opening) return Hide();
     UI_DailyFortuneInfo& view = *mContentPane();
-    m_heroes = heroesIn(*fortune);
+    m_heroes = heroIds(*fortune);
     FortuneCards<UI_DailyFortuneInfo>::Show(view, fortune->poolList);
-    if (!view.m_chestModel->holds()) ChestFigure::Place(view.m_chestModel, fortune->chestId);
+    if (!view.m_chestModel->hasSceneObject()) ChestFigure::Place(view.m_chestModel, fortune->chestId);
     view.m_goldNum->setText(engine::format("{0:N0}", fortune->coinCountMax));
     view.m_cardNum->setText(engine::format("{0:N0}", fortune->cardCount));
     view.m_rareNum->setText(engine::format("x{0:N0}", fortune->cardCountQ2));
@@ -82,6 +82,6 @@ void DailyFortuneInfoView::BuyChest() {
 void DailyFortuneInfoView::ShopChanged() {
     PATCHABLE(DailyFortuneInfoView::ShopChanged);
     const std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
-    const bool isSame = fortune && fortune->opening && heroesIn(*fortune) == m_heroes;
+    const bool isSame = fortune && fortune->opening && heroIds(*fortune) == m_heroes;
     if (!isSame || fortune->buyCount >= fortune->buyCountLimit) Hide();
 }

@@ -27,9 +27,9 @@ struct FortuneCards {
         }
     }
     static void Turn(const View& view) {
-        ui::Graph* const places[] = {view.m_vfx01, view.m_vfx02, view.m_vfx03, view.m_vfx04};
-        for (size_t i = 0; i < std::size(places); ++i)
-            view.m_HideCard->setHook(std::to_string(i + 1), [place = places[i]] { shine(place); });
+        ui::Graph* const holders[] = {view.m_vfx01, view.m_vfx02, view.m_vfx03, view.m_vfx04};
+        for (size_t i = 0; i < std::size(holders); ++i)
+            view.m_HideCard->setHook(std::to_string(i + 1), [holder = holders[i]] { shine(holder); });
         turnOver(&view);
     }
     static void Rest(const View& view) {
@@ -40,13 +40,14 @@ struct FortuneCards {
   private:
     // The callbacks never outlive the view, because the view owns both transitions.
     static void turnOver(const View* view) {
-        constexpr double toRead = 2, aMoment = 0.5;
-        view->m_HideCard->play([view] { view->m_ShowCard->play([view] { turnOver(view); }, 1, aMoment); }, 1, toRead);
+        constexpr double frontSeconds = 2, backSeconds = 0.5;
+        view->m_HideCard->play([view] { view->m_ShowCard->play([view] { turnOver(view); }, 1, backSeconds); }, 1,
+                               frontSeconds);
     }
     // Plays an effect on a card. If the effect is already there, switching it off and on restarts it.
-    static void shine(ui::Graph* place) {
-        if (!place->holds()) return UIVfxDatas::PlaceOnce(place, "ui_block_shine_0003");
-        place->held()->setActive(false);
-        place->held()->setActive(true);
+    static void shine(ui::Graph* holder) {
+        if (!holder->hasSceneObject()) return UIVfxDatas::PlaceOnce(holder, "ui_block_shine_0003");
+        holder->sceneObject()->setActive(false);
+        holder->sceneObject()->setActive(true);
     }
 };

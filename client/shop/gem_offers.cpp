@@ -12,32 +12,32 @@
 #include "client/ui/msg_box_controller.h"
 #include "common/messages/shop.h"
 
-static constexpr Parameter goldForAGem{10043}, gemsForARune{30001};
+static constexpr Parameter goldPerGem{10043}, gemsPerRune{30001};
 
 static const TextId tooLittleGold = 95021, goldForGems = 95022, tooFewRunes = 95023, runesForGems = 95024,
                     tooFewGems = 95025;
 
-static std::string price(int gems) {
+static std::string gemPriceText(int gems) {
     return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
 }
 
 // Returns whether an exchange still awaits its reply. A second offer would sell the same missing amount again.
 template <class Request>
-static bool isBought() {
+static bool isExchangePending() {
     return NetManager::inst().isQueued(Request::wCmd);
 }
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
     // Offer nothing while the exchange rate is unknown, or while another exchange awaits its reply.
-    const int rate = valueOf(goldForAGem);
-    if (rate <= 0 || isBought<CG_Item_GemBuyCoin_Rqst>()) return;
+    const int rate = valueOf(goldPerGem);
+    if (rate <= 0 || isExchangePending<CG_Item_GemBuyCoin_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;
     const int gems =
         static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
     if (player.gems < gems) return ShopSys::inst().SeekGems(E_ShopOrderType::GOLD);
     MsgBoxContent content;
     content.title = tooLittleGold;
-    content.content = goldForGems(price(gems), Helper::GetMoneyStr(gems * rate));
+    content.content = goldForGems(gemPriceText(gems), Helper::GetMoneyStr(gems * rate));
     content.btnText = content.ok;
     content.okBtnClick = [=] { ShopSys::inst().GemByCoin(type, gems, callBack); };
     content.allCancel = true;
@@ -46,8 +46,8 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
 
 void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                                           std::function<void()> hideCallBack) {
-    const int rate = valueOf(gemsForARune);
-    if (rate <= 0 || isBought<CG_Item_GemBuyRune_Rqst>()) return;
+    const int rate = valueOf(gemsPerRune);
+    if (rate <= 0 || isExchangePending<CG_Item_GemBuyRune_Rqst>()) return;
     const gameData& player = gameDataPorx::inst()._data;
     red = std::max(0, red - player.runeData.spriteRed);
     yellow = std::max(0, yellow - player.runeData.spriteYellow);
@@ -57,7 +57,7 @@ void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int gre
     const bool affordable = cost <= player.gems;
     MsgBoxContent content;
     content.title = tooFewRunes;
-    content.content = (affordable ? runesForGems : tooFewGems)(price(cost), missing);
+    content.content = (affordable ? runesForGems : tooFewGems)(gemPriceText(cost), missing);
     content.btnText = content.ok;
     if (affordable)
         content.okBtnClick = [=] { ShopSys::inst().GemByRune(red, green, blue, yellow, callBack); };

@@ -37,7 +37,7 @@ void PigBoxShopUI::RefreshGCom() {
                                           bank->currencyValue));
 }
 
-static const TextId passOpensAt = 10001;
+static const TextId passOpensAtRank = 10001;
 
 void mazePassUI::RefreshGCom() {
     PATCHABLE(mazePassUI::RefreshGCom);
@@ -54,7 +54,7 @@ void mazePassUI::RefreshGCom() {
     const bool isLocked = gameDataPorx::inst()._data.rankMax < pass->unlockRank;
     com().m_n19->setGreyed(isLocked);
     com().m_price->setGreyed(isLocked);
-    com().m_price->setText(isLocked ? passOpensAt(pass->unlockRank)
+    com().m_price->setText(isLocked ? passOpensAtRank(pass->unlockRank)
                                     : ShopProxy::inst().GetProductPriceStr(pass->shopId, pass->currencyValue));
     com().onClick.set([] { ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::SeasonPass_ShopUI); });
 }
@@ -68,31 +68,31 @@ void mazePassUI::UpdateRemainTime() {
 
 // ---- Subscription and month card
 
-static const TextId soldOut = 100209, daysOfFavours = 101001, moreDays = 101002, inHours = 10007, daysLeft = 14001;
-static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, daysOfFavour{11008}, timesPaid{11012};
+static const TextId soldOut = 100209, benefitDays = 101001, moreDays = 101002, chestHours = 10007, daysLeft = 14001;
+static constexpr Parameter hoursPerChest{11001}, moreGold{11002}, passDays{11008}, rewardFactor{11012};
 
 // Fills in the tab of a pass, which is the subscription or the month card. Returns whether the player has this pass.
-template <class Stall, class Offer>
-static bool showFavours(Stall& stall, const std::optional<Offer>& offer, const std::optional<VipPassData>& pass) {
-    constexpr int picnicBasket = 10101;
-    const Itemconfig* basket = ItemconfigManager::Instance().GetConfig(picnicBasket);
-    stall.m_des1->setVar("time", inHours(valueOf(hoursOfAChest)))
-        ->setVar("chest", basket ? UIHepler::GetString(basket->name) : "")
+template <class Tab, class Offer>
+static bool showBenefits(Tab& tab, const std::optional<Offer>& offer, const std::optional<VipPassData>& pass) {
+    constexpr int freeChestId = 10101;
+    const Itemconfig* chest = ItemconfigManager::Instance().GetConfig(freeChestId);
+    tab.m_des1->setVar("time", chestHours(valueOf(hoursPerChest)))
+        ->setVar("chest", chest ? UIHepler::GetString(chest->name) : "")
         ->applyVars();
-    stall.m_des3->setVar("num", std::to_string(valueOf(moreGold)))->applyVars();
-    stall.m_des4->setVar("num", std::to_string(valueOf(timesPaid)))->applyVars();
+    tab.m_des3->setVar("num", std::to_string(valueOf(moreGold)))->applyVars();
+    tab.m_des4->setVar("num", std::to_string(valueOf(rewardFactor)))->applyVars();
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0);
-    stall.m_des5->setVar("num", Helper::GetMoneyStr(row ? row->item_sum : 0))->applyVars();
+    tab.m_des5->setVar("num", Helper::GetMoneyStr(row ? row->item_sum : 0))->applyVars();
     const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
-    stall.m_isActivate.show(isActive);
+    tab.m_isActivate.show(isActive);
     if (isActive) return true;
     // Both passes bring the same benefits. A player who has the other pass only gets more days.
-    const ActivityModel& town = ActivityProxy::inst().data;
-    const bool hasOther =
-        (town.vipPassData && town.vipPassData->opening) || (town.monthCardData && town.monthCardData->opening);
-    stall.m_n18->setText((hasOther ? moreDays : daysOfFavours)(valueOf(daysOfFavour)));
-    stall.m_price->setText(offer && pass ? ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue)
-                                         : std::string(soldOut));
+    const ActivityModel& activities = ActivityProxy::inst().data;
+    const bool hasOtherPass = (activities.vipPassData && activities.vipPassData->opening) ||
+                              (activities.monthCardData && activities.monthCardData->opening);
+    tab.m_n18->setText((hasOtherPass ? moreDays : benefitDays)(valueOf(passDays)));
+    tab.m_price->setText(offer && pass ? ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue)
+                                       : std::string(soldOut));
     return false;
 }
 
@@ -108,7 +108,7 @@ static bool showDays(ui::TextField* text, int time) {
 void vipPassUI::RefreshGCom() {
     PATCHABLE(vipPassUI::RefreshGCom);
     const std::optional<VipPassData>& pass = ActivityProxy::inst().data.vipPassData;
-    if (showFavours(com(), ShopProxy::inst().shopDatas.vipData, pass)) CountTo(com().m_n18, pass->endTime);
+    if (showBenefits(com(), ShopProxy::inst().shopDatas.vipData, pass)) CountTo(com().m_n18, pass->endTime);
     com().onClick.set([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_ShopUI); });
 }
 
@@ -120,7 +120,7 @@ void vipPassUI::SetCountDownText(ui::TextField* text, int time) {
 void MonthCardUI::RefreshGCom() {
     PATCHABLE(MonthCardUI::RefreshGCom);
     const std::optional<VipPassData>& pass = ActivityProxy::inst().data.monthCardData;
-    if (showFavours(com(), ShopProxy::inst().shopDatas.monthCardData, pass)) CountTo(com().m_n18, pass->endTime);
+    if (showBenefits(com(), ShopProxy::inst().shopDatas.monthCardData, pass)) CountTo(com().m_n18, pass->endTime);
     com().onClick.set([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_ShopUI); });
 }
 

@@ -24,12 +24,12 @@ struct PiggyContents {
                                                           : Tickets::none);
         view.m_lotteryNum->setText(number(bank.lotteryCount1 != 0 ? bank.lotteryCount1 : bank.lotteryCount2));
 
-        constexpr float leastSeen = 5;
+        constexpr float minVisiblePercent = 5;
         const float percent = bank.progress < bank.progressMax
                                   ? 100.f * static_cast<float>(bank.progress) / static_cast<float>(bank.progressMax)
                                   : 100;
         view.m_barTxt->setText(engine::format("{0:0.00}%", percent));
-        view.m_bar->setValue(std::max(percent, leastSeen));
+        view.m_bar->setValue(std::max(percent, minVisiblePercent));
         view.m_buyBtn->setTitle(ShopProxy::inst().PriceText(bank.currencyType, bank.currencyValue));
         // Capture a copy: the player must get the piggy bank that is shown, even if newer data has arrived since.
         view.m_buyBtn->onClick.set([bank] {

@@ -8,8 +8,8 @@ REGISTER_WINDOW(PiggyInfoView, Layer::Dialog);
 
 void PiggyInfoView::OnInit() {
     PATCHABLE(PiggyInfoView::OnInit);
-    for (ui::Widget* way : std::initializer_list<ui::Widget*>{mContentPane()->m_cover, mContentPane()->m_boxClose})
-        way->onClick.set([] { ShopSys::inst().HidePiggyInfoView(); });
+    for (ui::Widget* button : std::initializer_list<ui::Widget*>{mContentPane()->m_cover, mContentPane()->m_boxClose})
+        button->onClick.set([] { ShopSys::inst().HidePiggyInfoView(); });
 }
 
 void PiggyInfoView::OnShown() {
@@ -19,7 +19,7 @@ void PiggyInfoView::OnShown() {
     const bool isFull = bank->progress >= bank->progressMax;
     PiggyContents::Show(*mContentPane(), *bank);
     mContentPane()->m_isOpening.show(!isFull);
-    if (!isFull) return mContentPane()->m_pigVfx->setHeld(nullptr);
+    if (!isFull) return mContentPane()->m_pigVfx->setSceneObject(nullptr);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     UIVfxDatas::PlaceOnce(mContentPane()->m_pigVfx, "ui_pig_star");
 }

@@ -26,7 +26,7 @@ using ShopUI::UI_ShopInfoUI;
 
 REGISTER_WINDOW(ShopInfoView, Layer::Dialog);
 
-static constexpr Parameter goldForOneGem{10043};
+static constexpr Parameter goldForEachGem{10043};
 
 void ShopInfoView::OnInit() {
     PATCHABLE(ShopInfoView::OnInit);
@@ -119,9 +119,9 @@ void ShopInfoView::ShowGold(const ShopInfoData& offer) {
 // Returns whether the shop still has the same cards at this position. A purchase request names only the position.
 static bool isStillOffered(const ShopInfoData& offer) {
     const std::optional<CardShopData>& shop = ShopProxy::inst().shopDatas.cardShopData;
-    const size_t place = static_cast<size_t>(offer.pos);
-    if (!shop || place >= shop->cardList.size()) return false;
-    const ShopCardItem& card = shop->cardList[place];
+    const size_t position = static_cast<size_t>(offer.pos);
+    if (!shop || position >= shop->cardList.size()) return false;
+    const ShopCardItem& card = shop->cardList[position];
     return card.itemId == offer.itemId && card.count == offer.count && card.currencyValue == offer.price &&
            card.currencyType == offer.currencyType;
 }
@@ -142,10 +142,10 @@ void ShopInfoView::BuyCards() {
     if (m_DelayTimeCor.isRunning()) return;  // already bought: ignore taps while the cards fly
     const ShopInfoData offer = ShopProxy::inst().shopInfoData;
     const gameData& player = gameDataPorx::inst()._data;
-    const int missing = offer.price - player.coin, rate = valueOf(goldForOneGem);
-    const bool gemsHelp = offer.currencyType == E_CurrencyType::GOLD && missing > 0 && rate > 0 &&
-                          (missing + rate - 1) / rate <= player.gems;
-    if (!gemsHelp) return buyCards(offer);
+    const int missing = offer.price - player.coin, rate = valueOf(goldForEachGem);
+    const bool canPayWithGems = offer.currencyType == E_CurrencyType::GOLD && missing > 0 && rate > 0 &&
+                                (missing + rate - 1) / rate <= player.gems;
+    if (!canPayWithGems) return buyCards(offer);
     MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::ShopBuyCard, offer.price, [offer] { buyCards(offer); });
 }
 
@@ -181,23 +181,23 @@ void ShopInfoView::RemoveCardItem(UI_buyCardItemVfx* item) {
 
 void ShopInfoView::PlayBuyCardAni(int cardId, int Count) {
     PATCHABLE(ShopInfoView::PlayBuyCardAni, cardId, Count);
-    constexpr int mostCards = 20;
-    constexpr float height = 1220, small = 0.3f;
-    static std::mt19937 dice;
+    constexpr int maxCards = 20;
+    constexpr float height = 1220, finalScale = 0.3f;
+    static std::mt19937 random;
     MusicManager::inst().PlaySound("GetCards");
     // While the cards fly, only the back key closes the window.
     mContentPane()->m_closeBtn->onClick.clear();
     mContentPane()->m_cover->onClick.clear();
     MainView* frame = uiWindowManager::inst().Showing<MainView>();
-    const engine::Vec2 start = mContentPane()->m_cardPoint->localTo(mContentPane(), {});
+    const engine::Vec2 start = mContentPane()->m_cardPoint->localToWidget(mContentPane(), {});
     const engine::Vec2 goal = frame ? frame->GetHeroesPos() : start;
-    for (int i = 0; i < std::min(Count, mostCards); ++i) {
+    for (int i = 0; i < std::min(Count, maxCards); ++i) {
         UI_buyCardItemVfx* card = GetCardItem();
-        const float aside = std::uniform_real_distribution(-800.f, 800.f)(dice);
-        const double seconds = std::uniform_real_distribution(0.5, 1.0)(dice);
+        const float offsetX = std::uniform_real_distribution(-800.f, 800.f)(random);
+        const double seconds = std::uniform_real_distribution(0.5, 1.0)(random);
         card->setPosition(start.x, start.y);
-        card->curveTo({start.x + aside, height}, goal, seconds);
-        card->scaleTo(small, small, seconds)->onComplete({this, [this, card] { RemoveCardItem(card); }});
+        card->curveTo({start.x + offsetX, height}, goal, seconds);
+        card->scaleTo(finalScale, finalScale, seconds)->onComplete({this, [this, card] { RemoveCardItem(card); }});
     }
-    m_DelayTimeCor = engine::after(this, 1, [this] { Close(); });
+    m_DelayTimeCor = engine::runAfter(this, 1, [this] { Close(); });
 }

@@ -7,13 +7,13 @@
 #include "client/core/time_utils.h"
 #include "client/shop/shop_proxy.h"
 
-static const TextId inHours = 10007, inMinutes = 10008, inSeconds = 10009;
+static const TextId hoursText = 10007, minutesText = 10008, secondsText = 10009;
 
 std::string ShopTime(int seconds) {
     const int hours = seconds / 3600, minutes = seconds / 60 % 60;
     if (seconds < 1) return {};
-    if (hours > 0) return inHours(hours) + inMinutes(minutes);
-    return (minutes > 0 ? inMinutes(minutes) : "") + inSeconds(seconds % 60);
+    if (hours > 0) return hoursText(hours) + minutesText(minutes);
+    return (minutes > 0 ? minutesText(minutes) : "") + secondsText(seconds % 60);
 }
 
 void ShopItemBase::init(ui::Component* gcom, E_ShopOrderType type) {

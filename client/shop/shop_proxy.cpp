@@ -60,20 +60,20 @@ void ShopProxy::ShopDataRspd(const GC_Shop_Data_Rspd& reply) {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOPDATA_REFRESH);
 }
 
-static VipData saleOf(const ShopSubscription& offer) {
+static VipData toModel(const ShopSubscription& offer) {
     return {offer.opening == 1, offer.shopId, static_cast<E_CurrencyType>(offer.currencyType), offer.currencyValue};
 }
 
-static MonthCardData saleOf(const ShopMonthCard& offer) {
+static MonthCardData toModel(const ShopMonthCard& offer) {
     return {{offer.opening == 1, offer.shopId, static_cast<E_CurrencyType>(offer.currencyType), offer.currencyValue},
             offer.itemId};
 }
 
-static FreeChestData saleOf(const ShopFreeChest& offer) {
+static FreeChestData toModel(const ShopFreeChest& offer) {
     return {offer.opening == 1, offer.chestId1 == 1, offer.chestId2 == 1, offer.rewardTime};
 }
 
-static RankChestData saleOf(const ShopRankPromote& offer) {
+static RankChestData toModel(const ShopRankPromote& offer) {
     RankChestData sale;
     sale.opening = offer.opening == 1;
     sale.shopId = offer.shopId;
@@ -91,12 +91,12 @@ static RankChestData saleOf(const ShopRankPromote& offer) {
     return sale;
 }
 
-static CardShopData saleOf(const ShopCard& offer) {
+static CardShopData toModel(const ShopCard& offer) {
     return {offer.opening == 1, offer.startTime,           offer.endTime,
             offer.cardList,     offer.refreshOpening == 1, offer.refreshCostGem};
 }
 
-static DailyFortuneData saleOf(const ShopFortuneChest& offer) {
+static DailyFortuneData toModel(const ShopFortuneChest& offer) {
     DailyFortuneData sale;
     sale.opening = offer.opening == 1;
     sale.chestId = offer.chestId;
@@ -114,7 +114,7 @@ static DailyFortuneData saleOf(const ShopFortuneChest& offer) {
     return sale;
 }
 
-static LevelPackageData saleOf(const ShopLevelPackage& offer) {
+static LevelPackageData toModel(const ShopLevelPackage& offer) {
     return {offer.opening == 1,  offer.isBuy,          offer.shopId, static_cast<E_CurrencyType>(offer.currencyType),
             offer.currencyValue, offer.currencySymbol, offer.sales,  offer.totalGem};
 }
@@ -125,21 +125,21 @@ void ShopProxy::SetShopDatas(const GC_Shop_Data_Rspd& shop) {
     const auto ifOpen = [](const auto& offer, auto sale) {
         return offer.opening != 0 ? std::optional(std::move(sale)) : std::nullopt;
     };
-    shopDatas.vipData = ifOpen(shop.subscription, saleOf(shop.subscription));
-    shopDatas.monthCardData = ifOpen(shop.monthCard, saleOf(shop.monthCard));
+    shopDatas.vipData = ifOpen(shop.subscription, toModel(shop.subscription));
+    shopDatas.monthCardData = ifOpen(shop.monthCard, toModel(shop.monthCard));
     shopDatas.mazePassData = ifOpen(shop.passport, shop.passport);
-    shopDatas.freeChestData = ifOpen(shop.freeChest, saleOf(shop.freeChest));
-    shopDatas.rankChestData = ifOpen(shop.rankPromote, saleOf(shop.rankPromote));
-    shopDatas.cardShopData = ifOpen(shop.card, saleOf(shop.card));
+    shopDatas.freeChestData = ifOpen(shop.freeChest, toModel(shop.freeChest));
+    shopDatas.rankChestData = ifOpen(shop.rankPromote, toModel(shop.rankPromote));
+    shopDatas.cardShopData = ifOpen(shop.card, toModel(shop.card));
     shopDatas.chestShopData = ifOpen(shop.chest, ChestShopData{shop.chest.opening == 1, shop.chest.chestList});
     SetPiggyChestData(shop.piggy);
     shopDatas.gemsShopData = ifOpen(shop.stone, GemsShopData{shop.stone.opening == 1, shop.stone.stoneList});
     shopDatas.goldShopData = ifOpen(shop.coin, GoldShopData{shop.coin.opening == 1, shop.coin.coinList});
 
-    shopDatas.dailyFortuneData = saleOf(shop.fortuneChest);
+    shopDatas.dailyFortuneData = toModel(shop.fortuneChest);
     shopDatas.avatarData = {shop.head.opening == 1, shop.head.headRemainTime, shop.head.headList};
     shopDatas.supplyData = {shop.supplyGift.opening == 1, shop.supplyGift.remainTime, shop.supplyGift.supplyGiftList};
-    shopDatas.levelPackageData = saleOf(shop.levelPackage);
+    shopDatas.levelPackageData = toModel(shop.levelPackage);
 }
 
 void ShopProxy::SetPiggyChestData(const ShopPiggy& piggy) {
@@ -181,8 +181,8 @@ void ShopProxy::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
     LastBuyShopId = reply.shopId;
     if (reply.shopType == E_ShopBuyType::CARD && shopDatas.cardShopData) {
         std::vector<ShopCardItem>& cards = shopDatas.cardShopData->cardList;
-        const size_t place = static_cast<size_t>(reply.itemId);
-        if (place < cards.size()) ++cards[place].buyCount;
+        const size_t position = static_cast<size_t>(reply.itemId);
+        if (position < cards.size()) ++cards[position].buyCount;
     }
     if (reply.shopType == E_ShopBuyType::RECOMMEND_BOX && shopDatas.rankChestData) ++shopDatas.rankChestData->buyCount;
 }
@@ -192,20 +192,20 @@ void ShopProxy::ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply) {
     if (reply.errorCode != 0) return;
     shopDatas.freeChestData.reset();
     if (reply.freeChest.opening == 0) return;
-    constexpr int picnicBasket = 10101;
-    shopDatas.freeChestData = saleOf(reply.freeChest);
+    constexpr int freeChestId = 10101;
+    shopDatas.freeChestData = toModel(reply.freeChest);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOPDATA_REFRESH);
-    ShopSys::inst().ShowOpenChest(reply.itemList, picnicBasket);
+    ShopSys::inst().ShowOpenChest(reply.itemList, freeChestId);
 }
 
 void ShopProxy::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
     PATCHABLE(ShopProxy::ShopFreeChestDataRspd, reply);
-    if (reply.errorCode == 0) shopDatas.freeChestData = saleOf(reply.freeChest);
+    if (reply.errorCode == 0) shopDatas.freeChestData = toModel(reply.freeChest);
 }
 
 void ShopProxy::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
     PATCHABLE(ShopProxy::ShopCardRefreshRspd, reply);
-    if (reply.errorCode == 0) shopDatas.cardShopData = saleOf(reply.card);
+    if (reply.errorCode == 0) shopDatas.cardShopData = toModel(reply.card);
 }
 
 void ShopProxy::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
@@ -257,7 +257,7 @@ bool ShopProxy::CheckShopItemShow(E_ShopOrderType type) const {
 
 // ---- Currencies
 
-static const std::map<E_CurrencyType, int> items = {
+static const std::map<E_CurrencyType, int> currencyItems = {
     {E_CurrencyType::GOLD, 2},         {E_CurrencyType::GEMS, 3},        {E_CurrencyType::RED_CHESS, 4},
     {E_CurrencyType::YELLOW_CHESS, 5}, {E_CurrencyType::BLUE_CHESS, 6},  {E_CurrencyType::GREEN_CHESS, 7},
     {E_CurrencyType::CARD, 11},        {E_CurrencyType::RARE_CARD, 12},  {E_CurrencyType::TALE_CARD, 13},
@@ -265,13 +265,13 @@ static const std::map<E_CurrencyType, int> items = {
     {E_CurrencyType::CHEST_KEY, 17},   {E_CurrencyType::GUILD_COIN, 18}, {E_CurrencyType::VIDEO_TICKET, 19}};
 
 int ShopProxy::ItemOf(E_CurrencyType type) {
-    const auto item = items.find(type);
-    return item == items.end() ? -1 : item->second;
+    const auto item = currencyItems.find(type);
+    return item == currencyItems.end() ? -1 : item->second;
 }
 
 E_CurrencyType ShopProxy::CurrencyOf(int itemId) {
-    const auto currency = std::ranges::find(items, itemId, &std::pair<const E_CurrencyType, int>::second);
-    return currency == items.end() ? E_CurrencyType::ITEM : currency->first;
+    const auto currency = std::ranges::find(currencyItems, itemId, &std::pair<const E_CurrencyType, int>::second);
+    return currency == currencyItems.end() ? E_CurrencyType::ITEM : currency->first;
 }
 
 std::string ShopProxy::GetCurrencyUrl(E_CurrencyType type, int itemId) const {

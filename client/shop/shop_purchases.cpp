@@ -1,4 +1,4 @@
-// Purchases for gold, gems or real money, and the server's replies.
+// Purchases that cost gold, gems or real money, and the server's replies.
 #include <utility>
 
 #include "client/account/account_prox.h"
@@ -148,7 +148,7 @@ void ShopSys::CheckPayBalanceRqst() {
     CG_Pay_Balance_Rqst{.platform = EPlatform::Quell}.Send(0);
 }
 
-// ---- Gems for gold and runes
+// ---- Buying gold and runes with gems
 
 void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack) {
     m_afterCoin = callBack;
@@ -160,16 +160,16 @@ void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::fun
     CG_Item_GemBuyRune_Rqst{.spriteGreen = green, .spriteRed = red, .spriteBlue = blue, .spriteYellow = yellow}.Send(0);
 }
 
-static void goOn(std::function<void()>& next, const HttpMsgRspdBase& reply) {
+static void finishExchange(std::function<void()>& next, const HttpMsgRspdBase& reply) {
     const std::function<void()> action = std::exchange(next, {});
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     if (action) action();
 }
 
 void ShopSys::GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply) {
-    goOn(m_afterCoin, reply);
+    finishExchange(m_afterCoin, reply);
 }
 
 void ShopSys::GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply) {
-    goOn(m_afterRune, reply);
+    finishExchange(m_afterRune, reply);
 }

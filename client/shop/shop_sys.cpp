@@ -109,18 +109,18 @@ void ShopSys::RefreshShopView() {
 }
 
 void ShopSys::CheckShopRedPoint() {
-    const FreeChestData baskets = ShopProxy::inst().shopDatas.freeChestData.value_or(FreeChestData());
+    const FreeChestData freeChests = ShopProxy::inst().shopDatas.freeChestData.value_or(FreeChestData());
     int count = std::max(ActivityProxy::inst().challengeActivityData.lotteryFreeCount, 0);
-    if (baskets.opening) count += baskets.chest1 + baskets.chest2;
+    if (freeChests.opening) count += freeChests.chest1 + freeChests.chest2;
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::ShopUI, count > 0, count);
 }
 
 // Reloads the shop as soon as a free chest is ready, so that the badge appears.
 void ShopSys::LookForBaskets() {
-    const std::optional<FreeChestData>& baskets = ShopProxy::inst().shopDatas.freeChestData;
-    const bool isMissing = baskets && !(baskets->chest1 && baskets->chest2);
-    const bool isFull = isMissing && baskets->time != 0 && TimeUtils::ServerTime() > baskets->time;
-    if (isFull && uiWindowManager::inst().IsAlreadyShowed<MainView>()) ShopProxy::inst().GetShopData();
+    const std::optional<FreeChestData>& freeChests = ShopProxy::inst().shopDatas.freeChestData;
+    const bool hasEmptySlot = freeChests && !(freeChests->chest1 && freeChests->chest2);
+    const bool isChestReady = hasEmptySlot && freeChests->time != 0 && TimeUtils::ServerTime() > freeChests->time;
+    if (isChestReady && uiWindowManager::inst().IsAlreadyShowed<MainView>()) ShopProxy::inst().GetShopData();
 }
 
 void ShopSys::ShopDataRspd(const GC_Shop_Data_Rspd& reply) {
@@ -208,10 +208,10 @@ void ShopSys::ShowMonthCardView(E_OrderFrom from) {
 
 // Lists all levels with their gifts, at the right edge of the screen and slightly above `posY`.
 void ShopSys::PopBaseLevelDeatilView(float posY) {
-    constexpr float above = 30;
+    constexpr float gap = 30;
     auto* view = uiWindowManager::inst().ShowWindow<BaseLevelDeatilTipView>();
     if (!view || !view->contentPane()) return;
-    view->setPosition(view->contentPane()->width() - view->width(), posY - above);
+    view->setPosition(view->contentPane()->width() - view->width(), posY - gap);
 }
 
 void ShopSys::PiggyBankStatusChange() {
@@ -227,23 +227,23 @@ void ShopSys::PiggyBankStatusChange() {
 // ---- Rewards
 
 // Returns whether new items can't be shown yet, because other items are on display or the player is in a fight.
-static bool isBusy() {
+static bool isItemDisplayBlocked() {
     uiWindowManager& windows = uiWindowManager::inst();
     return windows.IsAlreadyShowed<OpenBoxView>() || windows.IsAlreadyShowed("MatchingBattleView") ||
            windows.IsAlreadyShowed("FriendlyBattleOverView") || windows.IsAlreadyShowed("ChallengeWinView") ||
            !windows.IsAlreadyShowed<MainView>() || BattleMainSys::inst().m_IsInbattle;
 }
 
-static void reveal(const OpenBoxModel& gift) {
+static void showItemsOrPostpone(const OpenBoxModel& gift) {
     OpenBoxProxy& gifts = OpenBoxProxy::inst();
     if (gift.itemList.empty()) return;
-    if (isBusy()) return gifts.later.push_back(gift);
+    if (isItemDisplayBlocked()) return gifts.later.push_back(gift);
     gifts.SetItems(gift.itemList, gift.chestId, gift.type);
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
 
 // Returns whether these items were already shown in this frame. On a bad network, the same reply can arrive twice.
-static bool isToldTwice(const std::vector<OneItem>& items, int chestId) {
+static bool isRepeatedReply(const std::vector<OneItem>& items, int chestId) {
     static int64_t frame = -1;
     static OpenBoxModel last;
     const int64_t now = engine::Clock::frame();
@@ -256,7 +256,7 @@ static bool isToldTwice(const std::vector<OneItem>& items, int chestId) {
 }
 
 void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
-    if (!isToldTwice(items, chestId)) reveal({E_ItemShowType::OpenChest, items, chestId});
+    if (!isRepeatedReply(items, chestId)) showItemsOrPostpone({E_ItemShowType::OpenChest, items, chestId});
 }
 
 bool ShopSys::OpenRankChest() {
@@ -264,12 +264,12 @@ bool ShopSys::OpenRankChest() {
     if (chests.empty()) return false;
     const OpenBoxModel next = chests.front();
     chests.pop_front();
-    reveal(next);
+    showItemsOrPostpone(next);
     return true;
 }
 
 void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
-    if (!isToldTwice(items, 0)) reveal({E_ItemShowType::ShowAll, items});
+    if (!isRepeatedReply(items, 0)) showItemsOrPostpone({E_ItemShowType::ShowAll, items});
 }
 
 void ShopSys::HideOpenBoxView() {
@@ -284,11 +284,11 @@ void ShopSys::HideOpenBoxView() {
 void ShopSys::ShowNextGift() {
     std::deque<OpenBoxModel>& later = OpenBoxProxy::inst().later;
     uiWindowManager& windows = uiWindowManager::inst();
-    if (later.empty() || isBusy()) return;
+    if (later.empty() || isItemDisplayBlocked()) return;
     if (windows.IsAlreadyShowed("GameOverView")) return;
     const OpenBoxModel next = later.front();
     later.pop_front();
-    reveal(next);
+    showItemsOrPostpone(next);
 }
 
 void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyType, int price,
@@ -301,7 +301,7 @@ void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyTy
     info.maxGold = row->gold_max;
     info.minGems = info.maxGems = row->gem;
     info.cardCount = row->sum;
-    const SureCards cards = SureCards::In(*row);
+    const GuaranteedCards cards = GuaranteedCards::In(*row);
     info.rareCardCount = cards.rare;
     info.taleCardCount = cards.legend;
     info.isBuy = isBuy;

@@ -22,6 +22,7 @@
 #include "common/messages/activities.h"
 #include "common/messages/lobby.h"
 #include "engine/base/log.h"
+#include "engine/toolkit/scroll_pane.h"
 #include "ui_packages/ShopUI/UI_baseLevelCom.h"
 #include "ui_packages/ShopUI/UI_dailyCardCom.h"
 #include "ui_packages/ShopUI/UI_DailyFortune.h"
@@ -37,7 +38,7 @@ static constexpr Kind none = Kind::MAZE_PASS;  // no tab is requested
 // ---- Tabs
 
 template <class Tab>
-static std::unique_ptr<ShopItemBase> stand(Kind type) {
+static std::unique_ptr<ShopItemBase> createTab(Kind type) {
     auto* layout = Tab::Layout::CreateInstance();
     if (!layout) return nullptr;
     std::unique_ptr<ShopItemBase> tab = std::make_unique<Tab>();
@@ -46,13 +47,14 @@ static std::unique_ptr<ShopItemBase> stand(Kind type) {
 }
 
 // Returns null if the layout is missing, and for the level package, which has a banner instead of a tab.
-static std::unique_ptr<ShopItemBase> makeTab(Kind type) {
-    static constexpr std::array<std::unique_ptr<ShopItemBase> (*)(Kind), static_cast<size_t>(Kind::BASELEVEL)> makers =
-        {&stand<freeBoxUI>,  &stand<mazePassUI>, &stand<RankBoxUI>,    &stand<SupplyGiftUI>, &stand<CardShopUI>,
-         &stand<BoxShopUI>,  &stand<LuckyXYUI>,  &stand<AvatarShopUI>, &stand<PigBoxShopUI>, &stand<GemsShopUI>,
-         &stand<GoldShopUI>, &stand<vipPassUI>,  &stand<MonthCardUI>};
-    const size_t which = static_cast<size_t>(type);
-    return which < makers.size() ? makers[which](type) : nullptr;
+static std::unique_ptr<ShopItemBase> createTabOfKind(Kind type) {
+    static constexpr std::array<std::unique_ptr<ShopItemBase> (*)(Kind), static_cast<size_t>(Kind::BASELEVEL)>
+        creators = {&createTab<freeBoxUI>,    &createTab<mazePassUI>, &createTab<RankBoxUI>,  &createTab<SupplyGiftUI>,
+                    &createTab<CardShopUI>,   &createTab<BoxShopUI>,  &createTab<LuckyXYUI>,  &createTab<AvatarShopUI>,
+                    &createTab<PigBoxShopUI>, &createTab<GemsShopUI>, &createTab<GoldShopUI>, &createTab<vipPassUI>,
+                    &createTab<MonthCardUI>};
+    const size_t index = static_cast<size_t>(type);
+    return index < creators.size() ? creators[index](type) : nullptr;
 }
 
 static bool isOpen(Kind type) {
@@ -64,7 +66,7 @@ static bool isOpen(Kind type) {
 ShopItemBase* ShopView::TabOf(Kind type) {
     PATCHABLE(ShopView::TabOf, type);
     std::unique_ptr<ShopItemBase>& tab = items[type];
-    if (!tab) tab = makeTab(type);
+    if (!tab) tab = createTabOfKind(type);
     if (!tab) items.erase(type);
     return items.contains(type) ? items[type].get() : nullptr;
 }
@@ -82,8 +84,8 @@ void ShopView::ClearTypeItem() {
 // Adds tabs for new offers, removes the tabs of closed offers, and redraws all.
 void ShopView::PlaceTabs() {
     PATCHABLE(ShopView::PlaceTabs);
-    ui::List& stalls = *mContentPane()->m_content->m_ShopList;
-    int place = 0;
+    ui::List& tabList = *mContentPane()->m_content->m_ShopList;
+    int position = 0;
     for (int kind = 0; kind < static_cast<int>(Kind::Num); ++kind) {
         const auto type = static_cast<Kind>(kind);
         ShopItemBase* tab = isOpen(type) ? TabOf(type) : nullptr;
@@ -91,14 +93,14 @@ void ShopView::PlaceTabs() {
             RemoveItem(type);
             continue;
         }
-        if (stalls.childAt(place) != tab->gcom()) stalls.addChildAt(tab->gcom(), place);
-        ++place;
-        engine::guarded("a stall", [&] { tab->RefreshGCom(); });
+        if (tabList.childAt(position) != tab->gcom()) tabList.addChildAt(tab->gcom(), position);
+        ++position;
+        engine::tryOrLog("a shop tab", [&] { tab->RefreshGCom(); });
     }
-    constexpr float behind = 24;  // space below the last tab
-    stalls.resizeToFit();
-    stalls.setHeight(stalls.height() + behind);
-    mContentPane()->m_content->m_hasStalls.show(place > 0);
+    constexpr float bottomSpace = 24;  // space below the last tab
+    tabList.resizeToFit();
+    tabList.setHeight(tabList.height() + bottomSpace);
+    mContentPane()->m_content->m_hasStalls.show(position > 0);
 }
 
 void ShopView::RefreshItem() {
@@ -107,17 +109,19 @@ void ShopView::RefreshItem() {
     ShopUI::UI_ShopUICom& page = *mContentPane()->m_content;
     ui::ScrollPane& pane = *page.scrollPane();
     // Remember the visible tabs and their offsets. After the redraw, scroll back to the first that still exists.
-    const auto top = [&](const ui::Widget& stall) { return page.m_ShopList->y() + stall.y(); };
-    std::vector<std::pair<engine::Ref<ui::Widget>, float>> seen;
+    const auto top = [&](const ui::Widget& tab) { return page.m_ShopList->y() + tab.y(); };
+    std::vector<std::pair<engine::Ref<ui::Widget>, float>> visibleTabs;
     page.ensureBounds();
-    for (ui::Widget* stall : page.m_ShopList->children())
-        if (pane.posY() > 0 && top(*stall) + stall->height() > pane.posY())
-            seen.emplace_back(stall, pane.posY() - top(*stall));
+    for (ui::Widget* tab : page.m_ShopList->children())
+        if (pane.posY() > 0 && top(*tab) + tab->height() > pane.posY())
+            visibleTabs.emplace_back(tab, pane.posY() - top(*tab));
     RefreshFortuneChest();
     PlaceTabs();
     page.ensureBounds();
-    const auto kept = std::ranges::find_if(seen, [&](const auto& stall) { return static_cast<bool>(stall.first); });
-    if (kept != seen.end()) pane.standAt(engine::Vec2{0, top(*kept->first) + kept->second});
+    const auto firstKept =
+        std::ranges::find_if(visibleTabs, [&](const auto& tab) { return static_cast<bool>(tab.first); });
+    if (firstKept != visibleTabs.end())
+        pane.correctPosition(engine::Vec2{0, top(*firstKept->first) + firstKept->second});
     if (ShopProxy::inst().shopType != none) skipToView(ShopProxy::inst().shopType, false);
 }
 
@@ -138,10 +142,10 @@ void ShopView::UpdateRemainTime() {
 // Builds one tab per frame, so that the loading screen stays animated.
 engine::Routine ShopView::preLoadCom(int loadingview) {
     PATCHABLE_ROUTINE(ShopView::preLoadCom, loadingview);
-    constexpr Kind often[] = {Kind::CARD,    Kind::BOX,  Kind::LuckyXY, Kind::AVATAR,
-                              Kind::PIG_BOX, Kind::GEMS, Kind::GOLD};
-    const int step = (100 - loadingview) / static_cast<int>(std::size(often));
-    for (int done = 0; const Kind type : often) {
+    constexpr Kind frequentTabs[] = {Kind::CARD,    Kind::BOX,  Kind::LuckyXY, Kind::AVATAR,
+                                     Kind::PIG_BOX, Kind::GEMS, Kind::GOLD};
+    const int step = (100 - loadingview) / static_cast<int>(std::size(frequentTabs));
+    for (int done = 0; const Kind type : frequentTabs) {
         if (!TabOf(type)) continue;
         LoadingSys::inst().SetLoadingValue(static_cast<float>(loadingview + step * done++), true);
         co_await engine::NextFrame();

@@ -22,9 +22,9 @@ void FeedbackView::OnInit() {
 
 void FeedbackView::CheckSendBtnEnable() {
     PATCHABLE(FeedbackView::CheckSendBtnEnable);
-    constexpr int shortest = 5;
-    const bool isLetter = engine::utf16Length(mContentPane()->m_inputContent->text()) >= shortest;
-    mContentPane()->m_btnAbleCtrl.show(isLetter);
+    constexpr int minLength = 5;
+    const bool isLongEnough = engine::utf16Length(mContentPane()->m_inputContent->text()) >= minLength;
+    mContentPane()->m_btnAbleCtrl.show(isLongEnough);
 }
 
 void FeedbackView::SendFeedBack() {

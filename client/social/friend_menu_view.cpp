@@ -26,12 +26,12 @@ void FriendMenuView::RefreshView(const FriendData& data) {
     mContentPane()->m_friendlyBattleBtnCtrl.show(!FriendProxy::inst().isBattleOpening());
 }
 
-// At the right end of the rows, which stand in the middle of a wide screen.
+// Places the menu at the right end of the rows, which are in the middle of a wide screen.
 void FriendMenuView::StandAt(float posY) {
     PATCHABLE(FriendMenuView::StandAt, posY);
-    constexpr float rows = 1080;
-    const float screen = ui::Root::inst().width();
-    setPosition(screen - (screen - rows) / 2 - width(), posY);
+    constexpr float rowWidth = 1080;
+    const float screenWidth = ui::Root::inst().width();
+    setPosition(screenWidth - (screenWidth - rowWidth) / 2 - width(), posY);
 }
 
 void FriendMenuView::OnPlayerInfoBtnClick() {

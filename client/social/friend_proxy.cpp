@@ -36,7 +36,7 @@ void FriendProxy::OnEnter() {
 
 // ---- Friends
 
-static FriendData friendOf(const FriendInfo& info) {
+static FriendData toFriendData(const FriendInfo& info) {
     FriendData one;
     one.uid = info.userId;
     one.name = info.nickName;
@@ -71,7 +71,7 @@ FriendData FriendProxy::GetSelfData() const {
 void FriendProxy::FriendDataRspd(const GC_Friend_Data_Rspd& reply) {
     if (reply.errorCode != 0) return;
     data.friendsList.clear();
-    std::ranges::transform(reply.friendList, std::back_inserter(data.friendsList), friendOf);
+    std::ranges::transform(reply.friendList, std::back_inserter(data.friendsList), toFriendData);
     data.friendsList.push_back(GetSelfData());
 }
 
@@ -85,18 +85,18 @@ std::vector<FriendData>& FriendProxy::GetSortFriends() {
 }
 
 std::vector<FriendData> FriendProxy::GetOnlineFriends() const {
-    std::vector<FriendData> there;
-    std::ranges::copy_if(data.friendsList, std::back_inserter(there),
+    std::vector<FriendData> result;
+    std::ranges::copy_if(data.friendsList, std::back_inserter(result),
                          [](const FriendData& one) { return one.online && !one.self; });
-    sortByCups(there);
-    return there;
+    sortByCups(result);
+    return result;
 }
 
 void FriendProxy::FriendDataRqst() {
     CG_Friend_Data_Rqst().Send(0);
 }
 
-// ---- The link that brings friends from outside
+// ---- The link that invites new players
 
 void FriendProxy::UserLoginRspd(const GC_User_Login_Rspd& reply) {
     if (reply.errorCode != 0 || reply.inviteUrl.empty()) return;
@@ -126,7 +126,7 @@ void FriendProxy::FriendInviteRspd(const GC_Friend_Invite_Rspd& reply) {
     if (reply.errorCode == 0 && uiWindowManager::inst().IsAlreadyShowed<FriendView>()) FriendDataRqst();
 }
 
-// ---- The invitation
+// ---- The invitation to a battle
 
 void FriendProxy::FriendFightRequestRqst(const std::string& friendUid, EMatchType type) {
     CG_Friend_FightRequest_Rqst{.userId = friendUid, .matchType = type}.Send(0);
@@ -147,14 +147,14 @@ void FriendProxy::ClearFriendlyBattleData() {
 }
 
 void FriendProxy::FriendFightRequestRspd(const GC_Friend_FightRequest_Rspd& reply) {
-    if (reply.errorCode == 0) return FriendEventL();  // at once, not with the next heartbeat
+    if (reply.errorCode == 0) return FriendEventL();  // don't wait for the next heartbeat
     if (reply.error<EFriendError>() != EFriendError::Busy)
         return FloatTipsController::inst().ShowRefusal(reply.message);
     FloatTipsController::inst().ShowTips(friendIsBusy);
-    FriendEventL();  // he may stand at this player's door
+    FriendEventL();  // the friend may be busy because they have just invited this player
 }
 
-// Whatever the answer was meant to be, the invitation is over. Who came too late reads why.
+// The invitation is over, even if the reply is an error. The message says why the player can't accept it any more.
 void FriendProxy::FriendFightAcceptRspd(const GC_Friend_FightAccept_Rspd& reply) {
     if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
     ClearFriendlyBattleData();
@@ -164,7 +164,7 @@ void FriendProxy::FriendFightRejectRspd(const GC_Friend_FightReject_Rspd& reply)
 }
 void FriendProxy::FriendFightCancelRspd(const GC_Friend_FightCancel_Rspd& reply) {
     ClearFriendlyBattleData();
-    if (reply.errorCode != 0) FriendEventL();  // the friend has answered meanwhile, and may be on his way
+    if (reply.errorCode != 0) FriendEventL();  // the friend has already answered, and may have accepted
 }
 
 void FriendProxy::FriendEventL() {
@@ -184,14 +184,14 @@ void FriendProxy::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
                 !battle.owner && (!battle.friendData || battle.friendData->uid != reply.inviteFriend.userId);
             battle.opening = true;
             battle.matchType = reply.matchType;
-            battle.friendData = friendOf(reply.inviteFriend);
+            battle.friendData = toFriendData(reply.inviteFriend);
             break;
         case EFriendEvent::FightAccept:
             if (isNews) EnterFriendlyBattle(reply.matchKey);
             break;
         case EFriendEvent::FightReject:
         case EFriendEvent::None:
-            // Who has invited reads it, also when the friend never answered. So does who was about to answer.
+            // Tell the player who has sent the invitation, and the invited player only if they see it.
             if (battle.owner && battle.opening)
                 FloatTipsController::inst().ShowTips(friendRefused);
             else if (battle.opening && battle.friendData && uiWindowManager::inst().IsAlreadyShowed<FriendView>())

@@ -17,16 +17,16 @@ using FriendUI::UI_inviteFriendsBtn;
 
 REGISTER_WINDOW(FriendView, Layer::Notice);
 
-static const TextId playWithMe = 16004, aChairForYou = 16005, withoutGuild = 50007;
+static const TextId inviteTitle = 16004, inviteText = 16005, withoutGuild = 50007;
 
-// Rows: the first headline, who is there, the link that brings more, the second headline, everybody.
-static constexpr int behindThose = 2;
+// Rows of the list: headline, friends who are online, button for the invitation link, headline, all friends.
+static constexpr int rowsBetween = 2;
 
 static const FriendlyBattleData& invitation() {
     return FriendProxy::inst().data.friendlyBattleData;
 }
 
-// Whoever has invited stays until it is answered.
+// A player who has sent an invitation can't close the window while it waits for an answer.
 bool FriendView::MayCloseOnEscape() const {
     PATCHABLE(FriendView::MayCloseOnEscape);
     return !invitation().opening || !invitation().owner;
@@ -54,65 +54,65 @@ void FriendView::RefreshView() {
     PATCHABLE(FriendView::RefreshView);
     friends = FriendProxy::inst().GetSortFriends();
     onlineFriends = FriendProxy::inst().GetOnlineFriends();
-    mContentPane()->m_friendList->setNumItems(static_cast<int>(friends.size() + onlineFriends.size()) + behindThose +
+    mContentPane()->m_friendList->setNumItems(static_cast<int>(friends.size() + onlineFriends.size()) + rowsBetween +
                                               1);
     ShowInvitation();
 }
 
 void FriendView::ShowInvitation() {
     PATCHABLE(FriendView::ShowInvitation);
-    FriendUI::UI_FriendlyBattleCom& door = *mContentPane()->m_friendBattleCom;
+    FriendUI::UI_FriendlyBattleCom& panel = *mContentPane()->m_friendBattleCom;
     const FriendlyBattleData& battle = invitation();
     const int page = !battle.opening ? 0 : battle.owner ? 1 : 2;
     mContentPane()->m_FriendlyBattleStatusCtrl->setSelectedIndex(page);
-    door.m_FriendlyBattleStatusCtrl->setSelectedIndex(page);
+    panel.m_FriendlyBattleStatusCtrl->setSelectedIndex(page);
     if (!battle.opening || !battle.friendData) return;
     const std::string mode =
         EventsBannerConfigManager::Instance().GetModeNameByType(static_cast<int>(battle.matchType));
-    door.m_battleModeName->setText(mode);
-    door.m_friendName->setText(battle.friendData->name);
-    door.m_awaitTxt->setVar("friend", battle.friendData->name)->applyVars();
-    door.m_battleTypeTxt->setVar("mode", mode)->applyVars();
+    panel.m_battleModeName->setText(mode);
+    panel.m_friendName->setText(battle.friendData->name);
+    panel.m_awaitTxt->setVar("friend", battle.friendData->name)->applyVars();
+    panel.m_battleTypeTxt->setVar("mode", mode)->applyVars();
 }
 
 // ---- Rows
 
 std::string FriendView::GetListItemResource(int index) {
     PATCHABLE(FriendView::GetListItemResource, index);
-    const int there = static_cast<int>(onlineFriends.size());
-    if (index == 0 || index == there + behindThose) return UI_FriendLineCom::URL;
-    return index == there + 1 ? UI_inviteFriendsBtn::URL : UI_FriendItemCom::URL;
+    const int onlineCount = static_cast<int>(onlineFriends.size());
+    if (index == 0 || index == onlineCount + rowsBetween) return UI_FriendLineCom::URL;
+    return index == onlineCount + 1 ? UI_inviteFriendsBtn::URL : UI_FriendItemCom::URL;
 }
 
 void FriendView::ItemRenderder(int index, ui::Widget* item) {
     PATCHABLE(FriendView::ItemRenderder, index, item);
-    const int there = static_cast<int>(onlineFriends.size());
+    const int onlineCount = static_cast<int>(onlineFriends.size());
     if (auto* line = dynamic_cast<UI_FriendLineCom*>(item)) {
         line->m_textCtrl.show(index != 0);
-        line->m_onlineTxt->setVar("online", std::to_string(there))->applyVars();
+        line->m_onlineTxt->setVar("online", std::to_string(onlineCount))->applyVars();
     } else if (auto* invite = dynamic_cast<UI_inviteFriendsBtn*>(item)) {
         invite->m_enableCtrl.show(!FriendProxy::inst().data.friendInviteUrl.empty());
         invite->onClick.set({this, &FriendView::OnInviteFriendsBtnClick});
     } else if (auto* row = dynamic_cast<UI_FriendItemCom*>(item)) {
-        ShowFriend(*row, index > there ? friends.at(static_cast<size_t>(index - there - behindThose - 1))
-                                       : onlineFriends.at(static_cast<size_t>(index - 1)));
+        ShowFriend(*row, index > onlineCount ? friends.at(static_cast<size_t>(index - onlineCount - rowsBetween - 1))
+                                             : onlineFriends.at(static_cast<size_t>(index - 1)));
     }
 }
 
-void FriendView::ShowFriend(UI_FriendItemCom& row, const FriendData& one) {
-    PATCHABLE(FriendView::ShowFriend, row, one);
-    UIHepler::SetAvatarAndFrame(row.m_avatar, one.avatarIconId, one.avatarFrameId);
-    row.m_nameText->setText(one.name);
-    row.m_rankScoreText->setText(Helper::GetMoneyStr(one.cup));
-    row.m_onlineCtrl.show(one.online);
-    row.m_isSelf.show(one.self);
-    row.m_guild_badgeicon->setUrl(one.guildIcon.empty() ? "ui://0al9flw1w3wibw"
-                                                        : UIHepler::GetGuildBadgePath(one.guildIcon));
-    row.m_guildName->setText(one.guildIcon.empty() ? std::string(withoutGuild) : one.guildName);
+void FriendView::ShowFriend(UI_FriendItemCom& row, const FriendData& info) {
+    PATCHABLE(FriendView::ShowFriend, row, info);
+    UIHepler::SetAvatarAndFrame(row.m_avatar, info.avatarIconId, info.avatarFrameId);
+    row.m_nameText->setText(info.name);
+    row.m_rankScoreText->setText(Helper::GetMoneyStr(info.cup));
+    row.m_onlineCtrl.show(info.online);
+    row.m_isSelf.show(info.self);
+    row.m_guild_badgeicon->setUrl(info.guildIcon.empty() ? "ui://0al9flw1w3wibw"
+                                                         : UIHepler::GetGuildBadgePath(info.guildIcon));
+    row.m_guildName->setText(info.guildIcon.empty() ? std::string(withoutGuild) : info.guildName);
     row.onClick.clear();
-    if (one.self) return;
-    row.onClick.set([this, one, place = &row] {
-        OnFriendItemClick(one, place->localToRoot({0, 0, place->width(), place->height()}).y);
+    if (info.self) return;
+    row.onClick.set([this, info, cell = &row] {
+        OnFriendItemClick(info, cell->localToRoot({0, 0, cell->width(), cell->height()}).y);
     });
 }
 
@@ -126,7 +126,7 @@ void FriendView::OnBGClick() {
 void FriendView::OnInviteFriendsBtnClick() {
     PATCHABLE(FriendView::OnInviteFriendsBtnClick);
     const std::string& url = FriendProxy::inst().data.friendInviteUrl;
-    if (!url.empty()) SDKManager::inst().InviteFriends(url, aChairForYou, playWithMe);
+    if (!url.empty()) SDKManager::inst().InviteFriends(url, inviteText, inviteTitle);
 }
 
 void FriendView::OnFriendItemClick(const FriendData& data, float posY) {
@@ -134,19 +134,19 @@ void FriendView::OnFriendItemClick(const FriendData& data, float posY) {
     if (MayCloseOnEscape()) FriendSys::inst().PopFriendMenu(data, posY);
 }
 
-static std::string partner() {
+static std::string friendId() {
     return invitation().friendData ? invitation().friendData->uid : "";
 }
 
 void FriendView::OnRefuseBtnClick() {
     PATCHABLE(FriendView::OnRefuseBtnClick);
-    FriendProxy::inst().FriendFightRejectRqst(partner());
+    FriendProxy::inst().FriendFightRejectRqst(friendId());
 }
 void FriendView::OnAcceptBtnClick() {
     PATCHABLE(FriendView::OnAcceptBtnClick);
-    FriendProxy::inst().FriendFightAcceptRqst(partner());
+    FriendProxy::inst().FriendFightAcceptRqst(friendId());
 }
 void FriendView::OnCancelInviteBtnClick() {
     PATCHABLE(FriendView::OnCancelInviteBtnClick);
-    FriendProxy::inst().FriendFightCancelRqst(partner());
+    FriendProxy::inst().FriendFightCancelRqst(friendId());
 }

@@ -8,8 +8,8 @@
 #include "ui_packages/FriendUI/UI_FriendItemCom.h"
 #include "ui_packages/FriendUI/UI_FriendView.h"
 
-// The player's friends: first those who are there, then all of them; above them the invitation that is open. Whoever
-// has invited waits here for the answer, or calls it off.
+// Lists the friends who are online, and below them all friends. An open invitation to a battle is shown above the list.
+// A player who has sent one waits here for the answer, or cancels the invitation.
 class FriendView : public UIWindowBase<FriendUI::UI_FriendView> {
   public:
     void RefreshView();
@@ -23,7 +23,7 @@ class FriendView : public UIWindowBase<FriendUI::UI_FriendView> {
   private:
     std::string GetListItemResource(int index);
     void ItemRenderder(int index, ui::Widget* item);
-    void ShowFriend(FriendUI::UI_FriendItemCom& row, const FriendData& one);
+    void ShowFriend(FriendUI::UI_FriendItemCom& row, const FriendData& info);
     void ShowInvitation();
     void OnBGClick();
     void OnInviteFriendsBtnClick();

@@ -49,27 +49,27 @@ int FriendlyBattleView::GetActivityChallengeRemainTime(EMatchType type) const {
 
 void FriendlyBattleView::RefreshView() {
     PATCHABLE(FriendlyBattleView::RefreshView);
-    FriendUI::UI_FirendlyBattleContent& tents = *mContentPane()->m_contentList;
-    tents.m_baseLineCom->m_modeCtrl.show(false);
-    tents.m_specialLineCom->m_modeCtrl.show(true);
-    std::vector<EMatchType> open;
+    FriendUI::UI_FirendlyBattleContent& content = *mContentPane()->m_contentList;
+    content.m_baseLineCom->m_modeCtrl.show(false);
+    content.m_specialLineCom->m_modeCtrl.show(true);
+    std::vector<EMatchType> openModes;
     for (const auto& [type, order] : ActivitySys::inst().matchMap)
-        if (ActivitySys::inst().CheckShowChallengeType(order)) open.push_back(type);
-    tents.m_specialModeList->show<FriendUI::UI_specialModeCom>(
-        open,
-        [this](FriendUI::UI_specialModeCom& tent, EMatchType type) {
+        if (ActivitySys::inst().CheckShowChallengeType(order)) openModes.push_back(type);
+    content.m_specialModeList->show<FriendUI::UI_specialModeCom>(
+        openModes,
+        [this](FriendUI::UI_specialModeCom& cell, EMatchType type) {
             const EventsBannerConfig* row =
                 EventsBannerConfigManager::Instance().GetConfigByType(static_cast<int>(type));
             if (!row) return;
-            tent.m_name->setText(UIHepler::GetString(row->name));
-            tent.m_banner->setUrl("ui://common/" + row->resource);
-            tent.m_icon->setUrl("ui://common/" + row->icon);
+            cell.m_name->setText(UIHepler::GetString(row->name));
+            cell.m_banner->setUrl("ui://common/" + row->resource);
+            cell.m_icon->setUrl("ui://common/" + row->icon);
             const std::string left = UIHepler::GetTimeStr(GetActivityChallengeRemainTime(type), 2);
-            tent.m_remainTimeTxt->setVar("remain", left)->applyVars();
+            cell.m_remainTimeTxt->setVar("remain", left)->applyVars();
         },
         [this](EMatchType type) { Invite(type); });
-    tents.m_specialModeList->resizeToFit();
-    tents.m_n27->ensureBounds();
+    content.m_specialModeList->resizeToFit();
+    content.m_n27->ensureBounds();
 }
 
 void FriendlyBattleView::OnBattle1V1Click() {
@@ -82,7 +82,7 @@ void FriendlyBattleView::Invite(EMatchType type) {
     FriendProxy::inst().FriendFightRequestRqst(_friendData.uid, type);
 }
 
-// ---- The end
+// ---- The result
 
 void FriendlyBattleOverView::OnInit() {
     PATCHABLE(FriendlyBattleOverView::OnInit);

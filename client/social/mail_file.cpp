@@ -8,15 +8,16 @@
 
 namespace {
 
-// What the file says of each class: its name and its members.
+// Each overload passes the names and values of a class's members to `pass`, and returns the name of the class. The file
+// contains all of these names.
 template <class Pass>
-const char* members(GameItem& item, Pass pass) {
+const char* visitMembers(GameItem& item, Pass pass) {
     pass("itemId", item.itemId);
     pass("itemCount", item.itemCount);
     return "GameItem";
 }
 template <class Pass>
-const char* members(MailDetailData& detail, Pass pass) {
+const char* visitMembers(MailDetailData& detail, Pass pass) {
     pass("languageId", detail.languageId);
     pass("title", detail.title);
     pass("content", detail.content);
@@ -24,7 +25,7 @@ const char* members(MailDetailData& detail, Pass pass) {
     return "MailDetailData";
 }
 template <class Pass>
-const char* members(MailData& mail, Pass pass) {
+const char* visitMembers(MailData& mail, Pass pass) {
     pass("id", mail.id);
     pass("mailContentDict", mail.mailContentDict);
     pass("staus", mail.staus);
@@ -35,33 +36,34 @@ const char* members(MailData& mail, Pass pass) {
     return "MailData";
 }
 template <class Pass>
-const char* members(MailModel& mails, Pass pass) {
+const char* visitMembers(MailModel& mails, Pass pass) {
     pass("MailDict", mails.MailDict);
     return "MailModel";
 }
 
 template <class T>
-std::string nameOf() {
-    T one;
-    return members(one, [](const char*, auto&) {});
+std::string classNameOf() {
+    T sample;
+    return visitMembers(sample, [](const char*, auto&) {});
 }
 
-// Passes through the graph and either writes it or reads it, so both agree. What is the same in every file is compared
-// when reading: a file with other classes or members isn't taken for this one.
-class Graph {
+// Writes or reads the file: each serialize function writes the value if `m_out` is set, or else reads it. When reading,
+// everything that is the same in each file is compared, so a file with other classes or members is rejected.
+class MailSerializer {
   public:
-    explicit Graph(std::string& out) : m_out(&out) {}
-    explicit Graph(std::string_view in) : m_in(in) {}
+    explicit MailSerializer(std::string& out) : m_out(&out) {}
+    explicit MailSerializer(std::string_view in) : m_in(in) {}
 
-    bool pass(MailModel& mails) {
-        same(Header);
-        for (const int number : {rootId, -1, 1, 0}) same(number);  // the root, no header, version 1.0
-        same(Library);
-        same(library);
-        same(std::string("Halfboard"));
-        object(mails);
+    bool serialize(MailModel& mails) {
+        serializeConstant(Header);
+        for (const int number : {rootId, -1, 1, 0})
+            serializeConstant(number);  // id of the root, id of the header, version 1.0
+        serializeConstant(Library);
+        serializeConstant(library);
+        serializeConstant(std::string("Halfboard"));
+        serializeObject(mails);
         for (; !m_lists.empty(); m_lists.pop_front()) m_lists.front()();
-        same(End);
+        serializeConstant(End);
         return m_fits && m_in.empty();
     }
 
@@ -82,7 +84,7 @@ class Graph {
 
     int nextId() { return ++m_lastId == library ? ++m_lastId : m_lastId; }
 
-    void bytes(void* data, size_t count) {
+    void serializeBytes(void* data, size_t count) {
         if (m_out) {
             m_out->append(static_cast<const char*>(data), count);
         } else if (m_in.size() < count) {
@@ -95,123 +97,123 @@ class Graph {
     }
 
     template <class T>
-    void value(T& value) {
+    void serializeValue(T& value) {
         if constexpr (std::is_same_v<T, bool>) {
             unsigned char flag = value;
-            bytes(&flag, 1);
+            serializeBytes(&flag, 1);
             value = flag != 0;
         } else {
-            bytes(&value, sizeof value);
+            serializeBytes(&value, sizeof value);
         }
     }
-    // Behind its length, seven bits a byte.
-    void value(std::string& text) {
+    // The text follows its length, which is stored as seven bits in each byte.
+    void serializeValue(std::string& text) {
         size_t length = text.size(), read = 0;
         for (int shift = 0; shift < 35; shift += 7) {
             unsigned char part =
                 static_cast<unsigned char>((length >> shift & 127) | (length >> shift > 127 ? 128 : 0));
-            value(part);
+            serializeValue(part);
             read |= static_cast<size_t>(part & 127) << shift;
             if (part < 128) break;
         }
         if (!m_out) text.resize(std::min(read, m_in.size() + 1));
-        bytes(text.data(), text.size());
+        serializeBytes(text.data(), text.size());
     }
     template <class T>
-    void same(T expected) {
+    void serializeConstant(T expected) {
         T found = expected;
-        value(found);
+        serializeValue(found);
         m_fits = m_fits && found == expected;
     }
 
     template <class T>
-    void object(T& object) {
-        const std::string name = nameOf<T>();
+    void serializeObject(T& object) {
+        const std::string name = classNameOf<T>();
         const int id = nextId();
         if (const auto known = m_classes.find(name); known != m_classes.end()) {
-            same(KnownClass);
-            same(id);
-            same(known->second);
+            serializeConstant(KnownClass);
+            serializeConstant(id);
+            serializeConstant(known->second);
         } else {
             m_classes[name] = id;
-            same(NewClass);
-            same(id);
-            describe<T>(name);
+            serializeConstant(NewClass);
+            serializeConstant(id);
+            serializeClass<T>(name);
         }
-        members(object, [this](const char*, auto& member) { this->member(member); });
+        visitMembers(object, [this](const char*, auto& member) { this->serializeMember(member); });
     }
 
     template <class T>
-    void describe(const std::string& name) {
-        T one;
+    void serializeClass(const std::string& name) {
+        T sample;
         int count = 0;
-        members(one, [&](const char*, auto&) { ++count; });
-        same(name);
-        same(count);
-        members(one, [&](const char* member, auto&) { same(std::string(member)); });
-        members(one, [&](const char*, auto& member) { same(kindOf(member)); });
-        members(one, [&](const char*, auto& member) { describeKind(member); });
-        same(library);
+        visitMembers(sample, [&](const char*, auto&) { ++count; });
+        serializeConstant(name);
+        serializeConstant(count);
+        visitMembers(sample, [&](const char* member, auto&) { serializeConstant(std::string(member)); });
+        visitMembers(sample, [&](const char*, auto& member) { serializeConstant(memberKind(member)); });
+        visitMembers(sample, [&](const char*, auto& member) { serializeType(member); });
+        serializeConstant(library);
     }
 
     template <class T>
-    static Kind kindOf(const T&) {
+    static Kind memberKind(const T&) {
         return Primitive;
     }
-    static Kind kindOf(const std::string&) { return String; }
+    static Kind memberKind(const std::string&) { return String; }
     template <class T>
-    static Kind kindOf(const std::vector<T>&) {
+    static Kind memberKind(const std::vector<T>&) {
         return Class;
     }
     template <class T>
-    void describeKind(const T&) {
-        same(std::is_same_v<T, bool> ? Boolean : sizeof(T) == 8 ? Int64 : Int32);
+    void serializeType(const T&) {
+        serializeConstant(std::is_same_v<T, bool> ? Boolean : sizeof(T) == 8 ? Int64 : Int32);
     }
-    void describeKind(const std::string&) {}
+    void serializeType(const std::string&) {}
     template <class T>
-    void describeKind(const std::vector<T>&) {
-        same(nameOf<T>() + "[]");
-        same(library);
+    void serializeType(const std::vector<T>&) {
+        serializeConstant(classNameOf<T>() + "[]");
+        serializeConstant(library);
     }
 
     template <class T>
-    void member(T& number) {
-        value(number);
+    void serializeMember(T& number) {
+        serializeValue(number);
     }
-    void member(std::string& text) {
-        same(Text);
-        same(nextId());
-        value(text);
+    void serializeMember(std::string& text) {
+        serializeConstant(Text);
+        serializeConstant(nextId());
+        serializeValue(text);
     }
-    // Lists stand behind the objects that have them.
+    // A list is written after the object that contains it, which only has the list's id.
     template <class T>
-    void member(std::vector<T>& list) {
+    void serializeMember(std::vector<T>& list) {
         const int id = nextId();
-        same(Reference);
-        same(id);
+        serializeConstant(Reference);
+        serializeConstant(id);
         m_lists.push_back([this, id, &list] {
             int count = static_cast<int>(list.size());
-            same(List);
-            same(id);
-            same(static_cast<unsigned char>(0));  // a plain one
-            same(1);                              // of one dimension
-            value(count);
-            same(Class);
-            same(nameOf<T>());
-            same(library);
-            // Each takes some bytes.
+            serializeConstant(List);
+            serializeConstant(id);
+            serializeConstant(static_cast<unsigned char>(0));  // a simple array
+            serializeConstant(1);                              // with one dimension
+            serializeValue(count);
+            serializeConstant(Class);
+            serializeConstant(classNameOf<T>());
+            serializeConstant(library);
+            // Every element has at least one byte, so a larger count is invalid.
             if (!m_out)
                 list.resize(
                     m_fits && count > 0 && static_cast<size_t>(count) <= m_in.size() ? static_cast<size_t>(count) : 0);
-            for (T& one : list) object(one);
+            for (T& one : list) serializeObject(one);
         });
     }
 
-    std::string* m_out = nullptr;  // null: reads
+    std::string* m_out = nullptr;  // null when reading
     std::string_view m_in;
     bool m_fits = true;
     int m_lastId = 0;
-    std::map<std::string, int> m_classes;  // by name, the first object that has it
+    std::map<std::string, int> m_classes;  // class name to the id of its first object
     std::deque<std::function<void()>> m_lists;
 };
 
@@ -220,11 +222,11 @@ class Graph {
 std::string WriteMails(const MailModel& mails) {
     std::string file;
     MailModel copy = mails;
-    Graph(file).pass(copy);
+    MailSerializer(file).serialize(copy);
     return file;
 }
 
 std::optional<MailModel> ReadMails(std::string_view file) {
     MailModel mails;
-    return Graph(file).pass(mails) ? std::optional(std::move(mails)) : std::nullopt;
+    return MailSerializer(file).serialize(mails) ? std::optional(std::move(mails)) : std::nullopt;
 }

@@ -17,7 +17,7 @@ void MailInfoView::OnInit() {
     view.m_mailContentTxt2->m_mailContentTxt2->onLink.set({this, &MailInfoView::OnClickLink});
 }
 
-static std::string iconOf(int itemId) {
+static std::string itemIcon(int itemId) {
     constexpr int gold = 2, gems = 3;
     if (itemId == gold) return "ui://common/gold";
     return itemId == gems ? "ui://common/gem" : UIHepler::GetItemSmallIcon(itemId);
@@ -39,7 +39,7 @@ void MailInfoView::SetMailData(int mailId) {
     const size_t shown = std::min(mail->itemList.size(), attachmentItemList.size());
     view.m_attachmentCountCtrl->setSelectedIndex(static_cast<int>(shown));
     for (size_t i = 0; i < shown; ++i) {
-        attachmentItemList[i]->m_icon->setUrl(iconOf(mail->itemList[i].itemId));
+        attachmentItemList[i]->m_icon->setUrl(itemIcon(mail->itemList[i].itemId));
         attachmentItemList[i]->m_count->setVar("num", Helper::GetMoneyStr(mail->itemList[i].itemCount))->applyVars();
     }
     AddClickEvent(*mail);

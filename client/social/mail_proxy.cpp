@@ -15,7 +15,7 @@
 #include "engine/device/device.h"
 #include "engine/files/files.h"
 
-// ---- One letter
+// ---- One mail
 
 int64_t MailData::remainTime() const {
     return expiredTime - TimeUtils::ServerTime();
@@ -30,7 +30,7 @@ const MailDetailData& MailData::Detail() const {
     return mailContentDict.empty() ? none : mailContentDict.front();
 }
 
-static MailData storedMail(const OneMail& mail) {
+static MailData toMailData(const OneMail& mail) {
     MailData stored;
     stored.id = mail.mailId;
     stored.createTime = mail.createTime;
@@ -44,7 +44,7 @@ static MailData storedMail(const OneMail& mail) {
     return stored;
 }
 
-// ---- The box
+// ---- All mails
 
 void MailProxy::OnEnter() {
     PATCHABLE(MailProxy::OnEnter);
@@ -89,19 +89,19 @@ std::vector<int> MailProxy::GetMailDataSortedKeys() const {
     return keys;
 }
 
-static bool wantsPlayer(const MailData& mail) {
+static bool isUnread(const MailData& mail) {
     return mail.staus == E_MailStaus::UNREAD;
 }
 
 int MailProxy::UnreadCount() const {
     PATCHABLE(MailProxy::UnreadCount);
-    return static_cast<int>(std::ranges::count_if(mailDatas.MailDict, wantsPlayer));
+    return static_cast<int>(std::ranges::count_if(mailDatas.MailDict, isUnread));
 }
 
 bool MailProxy::isCliam() const {
     PATCHABLE(MailProxy::isCliam);
     return std::ranges::any_of(mailDatas.MailDict,
-                               [](const MailData& mail) { return wantsPlayer(mail) && mail.accachment; });
+                               [](const MailData& mail) { return isUnread(mail) && mail.accachment; });
 }
 
 bool MailProxy::checkExpiredMail() {
@@ -120,16 +120,16 @@ void MailProxy::SetMailData(const OneMail& mail, bool savedata) {
     const auto known = std::ranges::find(box, mail.mailId, &MailData::id);
     const bool isDeleted = mail.mailStatus == EMailStatus::Deleted;
     if (known == box.end()) {
-        if (!isDeleted) box.push_back(storedMail(mail));
+        if (!isDeleted) box.push_back(toMailData(mail));
     } else if (isDeleted) {
         box.erase(known);
     } else {
-        *known = storedMail(mail);
+        *known = toMailData(mail);
     }
     if (savedata) SaveLoaclMailData();
 }
 
-// ---- Its copy on the device
+// ---- The copy on the device
 
 void MailProxy::saveData() {
     PATCHABLE(MailProxy::saveData);
@@ -150,7 +150,7 @@ void MailProxy::ReloadLoaclMailData() {
     LoadLoaclMailData();
 }
 
-// All of it anew: on another device the player may have read and thrown away what is here.
+// Requests all mails again, because the player may have read or deleted some on another device.
 void MailProxy::LoadLoaclMailData() {
     PATCHABLE(MailProxy::LoadLoaclMailData);
     m_isOld = true;
@@ -186,9 +186,9 @@ void MailProxy::DeleteMail(int mailId) {
 
 void MailProxy::SendFeedback(const std::string& feedbackStr) {
     PATCHABLE(MailProxy::SendFeedback, feedbackStr);
-    constexpr int shortest = 5, longest = 200;
+    constexpr int minLength = 5, maxLength = 200;
     const int length = engine::utf16Length(feedbackStr);
-    if (length < shortest || length > longest) return;
+    if (length < minLength || length > maxLength) return;
     CG_User_Feedback_Rqst{
         .osType = SDKUtil::GetCurrOSType(), .ver = engine::Device::appVersion(), .feedback = feedbackStr}
         .Send(0);

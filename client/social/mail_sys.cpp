@@ -12,7 +12,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
-static const TextId thrownAway = 14005, notSent = 14006, thanks = 14007, hasExpired = 14008, collected = 60012;
+static const TextId mailDeleted = 14005, notSent = 14006, thanks = 14007, hasExpired = 14008, collected = 60012;
 
 void MailSys::OnEnter() {
     PATCHABLE(MailSys::OnEnter);
@@ -54,7 +54,7 @@ void MailSys::RefalshMailInfoView() {
     if (MailInfoView* view = uiWindowManager::inst().Showing<MailInfoView>()) view->RefreshView();
 }
 
-// ---- News
+// ---- Changes
 
 void MailSys::CheckMailRedPoint() {
     PATCHABLE(MailSys::CheckMailRedPoint);
@@ -82,7 +82,7 @@ void MailSys::DropExpired() {
     CheckMailRedPoint();
 }
 
-// ---- Replies, which the model has heard already
+// ---- Replies, which the model has already stored
 
 void MailSys::MailListRspd(const GC_Mail_List_Rspd& reply) {
     PATCHABLE(MailSys::MailListRspd, reply);
@@ -96,7 +96,7 @@ void MailSys::MailClaimedRspd(const GC_Mail_Claimed_Rspd& reply) {
     if (reply.errorCode != 0) {
         uiWindowManager::inst().HideWindow<MailInfoView>();
         FloatTipsController::inst().ShowRefusal(reply.message);
-        return MailProxy::inst().MailListRqst();  // what is here may be old
+        return MailProxy::inst().MailListRqst();  // the mails on the device may be out of date
     }
     ReflashMailView();
     RefalshMailInfoView();
@@ -105,7 +105,7 @@ void MailSys::MailClaimedRspd(const GC_Mail_Claimed_Rspd& reply) {
     else
         ShopSys::inst().ShowGotItems(reply.itemList);
     CheckMailRedPoint();
-    // Whoever taps on doesn't throw the letter away.
+    // The delete button has replaced the claim button. Disable it, so that a second tap doesn't delete the mail.
     constexpr int pause = 3;
     if (MailInfoView* view = uiWindowManager::inst().Showing<MailInfoView>()) view->DeleteBtnClickRemainTime(pause);
 }
@@ -116,7 +116,7 @@ void MailSys::MailDeleteRspd(const GC_Mail_Delete_Rspd& reply) {
     ReflashMailView();
     uiWindowManager::inst().HideWindow<MailInfoView>();
     CheckMailRedPoint();
-    FloatTipsController::inst().ShowTips(thrownAway);
+    FloatTipsController::inst().ShowTips(mailDeleted);
 }
 
 void MailSys::MailReadRspd(const GC_Mail_Read_Rspd& reply) {

@@ -41,22 +41,22 @@ static std::string timeLeft(const MailData& mail) {
     return left.Hours() > 0 ? hoursLeft(left.Hours()) : minutesLeft(left.Minutes());
 }
 
-void MailView::mailItemRenderer(int index, MailUI::UI_mailItem& letter) {
-    PATCHABLE(MailView::mailItemRenderer, index, letter);
+void MailView::mailItemRenderer(int index, MailUI::UI_mailItem& cell) {
+    PATCHABLE(MailView::mailItemRenderer, index, cell);
     const MailData* mail = MailProxy::inst().GetMailData(dataKeys.at(static_cast<size_t>(index)));
     if (!mail) return;
-    letter.m_statusCtrl.show(mail->staus != E_MailStaus::UNREAD);
-    letter.m_type.show(!mail->accachment);
-    letter.m_mailTitleTxt->setText(mail->Detail().title);
-    letter.m_addresserTxt->setText(mail->Detail().sender);
-    letter.m_dateTxt->setText(TimeUtils::UnixTimestampToDateTime(mail->createTime).ToString("yyyy-MM-dd"));
-    letter.m_remainTxt->setText(timeLeft(*mail));
+    cell.m_statusCtrl.show(mail->staus != E_MailStaus::UNREAD);
+    cell.m_type.show(!mail->accachment);
+    cell.m_mailTitleTxt->setText(mail->Detail().title);
+    cell.m_addresserTxt->setText(mail->Detail().sender);
+    cell.m_dateTxt->setText(TimeUtils::UnixTimestampToDateTime(mail->createTime).ToString("yyyy-MM-dd"));
+    cell.m_remainTxt->setText(timeLeft(*mail));
 }
 
 void MailView::onClickMailItem(int mailId) {
     PATCHABLE(MailView::onClickMailItem, mailId);
     const MailData* mail = MailProxy::inst().GetMailData(mailId);
-    // One with a gift counts as read when that is collected.
+    // A mail with items counts as read when the player collects them.
     if (mail && mail->staus == E_MailStaus::UNREAD && !mail->accachment) MailProxy::inst().ReadMail(mailId);
     MailSys::inst().ShowMailInfoView(mailId);
 }

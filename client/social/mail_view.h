@@ -6,7 +6,7 @@
 #include "ui_packages/MailUI/UI_mailItem.h"
 #include "ui_packages/MailUI/UI_MailView.h"
 
-// The letter box: all letters, those that want the player on top.
+// Lists all mails, those that need attention first.
 class MailView : public UIWindowBase<MailUI::UI_MailView> {
   public:
     void RefreshView();
@@ -17,8 +17,8 @@ class MailView : public UIWindowBase<MailUI::UI_MailView> {
     void OnShown() override;
 
   private:
-    void mailItemRenderer(int index, MailUI::UI_mailItem& letter);
+    void mailItemRenderer(int index, MailUI::UI_mailItem& cell);
     void onClickMailItem(int mailId);
 
-    std::vector<int> dataKeys;  // the letters' ids, as they stand in the list
+    std::vector<int> dataKeys;  // the mails' ids, in the order of the list
 };

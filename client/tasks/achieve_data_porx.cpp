@@ -49,12 +49,12 @@ void AchieveDataPorx::RewardCount() {
         static_cast<int>(std::ranges::count(m_achievements, EAchievementState::Achieved, &AchievementItem::state));
 }
 
-static void refreshWindow() {
+static void redrawAchievements() {
     if (AchieveView* view = uiWindowManager::inst().Showing<AchieveView>()) view->RefreshUI();
 }
 
 // Returns the sort key. Achievements with a reward to collect come first, finished chains last.
-static std::tuple<int, bool, int> placeOf(const AchievementItem& one) {
+static std::tuple<int, bool, int> achievementSortKey(const AchievementItem& one) {
     const int place = one.state == EAchievementState::Achieved ? 0 : one.state == EAchievementState::Rewarded ? 2 : 1;
     return {place, one.target != AchieveDataPorx::levelGifts, one.target};
 }
@@ -62,9 +62,9 @@ static std::tuple<int, bool, int> placeOf(const AchievementItem& one) {
 void AchieveDataPorx::AchieveRspd(const GC_Achievement_Data_Rspd& reply) {
     if (reply.errorCode != 0) return;
     m_achievements = reply.achievementList;
-    std::ranges::stable_sort(m_achievements, {}, &placeOf);
+    std::ranges::stable_sort(m_achievements, {}, &achievementSortKey);
     RewardCount();
-    refreshWindow();
+    redrawAchievements();
 }
 
 void AchieveDataPorx::ChangeRspd(const GC_Achievement_Change_Rspd& reply) {
@@ -72,9 +72,9 @@ void AchieveDataPorx::ChangeRspd(const GC_Achievement_Change_Rspd& reply) {
     if (reply.achievement.state == EAchievementState::Achieved)
         for (AchievementItem& known : m_achievements)
             if (known.achievementId == reply.achievement.achievementId) known = reply.achievement;
-    std::ranges::stable_sort(m_achievements, {}, &placeOf);
+    std::ranges::stable_sort(m_achievements, {}, &achievementSortKey);
     RewardCount();
-    refreshWindow();
+    redrawAchievements();
 }
 
 void AchieveDataPorx::RewardRspd(const GC_Achievement_Reward_Rspd& reply) {

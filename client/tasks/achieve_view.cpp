@@ -112,9 +112,9 @@ void AchieveView::OfferLevelGifts(UI_achieveItem& shelf) {
 void AchieveView::ShowGlow(UI_achieveItem& shelf, bool isCollected) {
     PATCHABLE(AchieveView::ShowGlow, shelf, isCollected);
     ui::Graph* const light = shelf.m_vfx;
-    light->setHeld(nullptr);
+    light->setSceneObject(nullptr);
     if (!isCollected) return;
     UIVfxDatas::Place(light, "ui_m_glow", {-465, 80, 1});
     constexpr double once = 1.4;
-    engine::after(light, once, [light] { light->setHeld(nullptr); });
+    engine::runAfter(light, once, [light] { light->setSceneObject(nullptr); });
 }

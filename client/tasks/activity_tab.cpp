@@ -54,8 +54,8 @@ void TaskView::PlayActivityTaskItemListAnim() {
     ui::List& list = *mContentPane()->m_activityTaskList;
     if (list.numItems() == 0) return;
     list.scrollToView(0);
-    constexpr double apart = 0.08;
-    for (int i = 0; auto* row = list.row<UI_activityTaskItem>(i); ++i) row->m_t2->play({}, 1, i * apart);
+    constexpr double rowDelay = 0.08;
+    for (int i = 0; auto* row = list.row<UI_activityTaskItem>(i); ++i) row->m_t2->play({}, 1, i * rowDelay);
 }
 
 void TaskView::UpdateActivityTaskRemainTime() {
@@ -68,7 +68,7 @@ void TaskView::UpdateActivityTaskRemainTime() {
 // ---- Gifts
 
 // Returns the progress bar's value. Each gift counts 1, because the bar shows the gifts at equal distances.
-static double filled(const ActivityTaskModel& today) {
+static double barValue(const ActivityTaskModel& today) {
     int last = 0, reached = 0;
     for (const ActivityTaskRewardData& gift : today.rewardList) {
         const int next = gift.cfg->value;
@@ -102,7 +102,7 @@ void TaskView::SetActivityTaskReward() {
     SetActivityTaskRewardItemInfo(*view.m_reward, today.rewardList.back());
     view.m_reward->m_laseRewardCtrl.show(true);
     view.m_activityTaskBar->setMax(static_cast<double>(count));
-    view.m_activityTaskBar->setValue(filled(today));
+    view.m_activityTaskBar->setValue(barValue(today));
 }
 
 void TaskView::SetActivityTaskRewardItemInfo(UI_activityRewardItem& item, const ActivityTaskRewardData& gift) {

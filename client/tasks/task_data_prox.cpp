@@ -56,7 +56,8 @@ void TaskDataProx::CatchUp() {
     if (m_isTold) TaskRqstEvent();
 }
 
-// Loads new tasks as soon as they are due, even if no window shows them. Progress is shown only for loaded tasks.
+// Loads new tasks as soon as they are due, even if no window shows them, because the lobby can report progress only for
+// tasks that are loaded.
 void TaskDataProx::AskWhenDue() {
     const bool areNew = m_data.acceptTime > 0 && TimeToAccept() == 0;
     const bool isChangeFree = m_data.refreshTime > 0 && TimeToRefresh() == 0;
@@ -64,20 +65,20 @@ void TaskDataProx::AskWhenDue() {
 }
 
 // Returns whether a new list of tasks is on its way. The player still sees the old tasks, so taps are ignored.
-static bool isOld() {
+static bool isReloading() {
     return NetManager::inst().isQueued(CG_Task_Data_Rqst::wCmd);
 }
 
 void TaskDataProx::RefreshEvent(int taskId, int useGem) {
-    if (!isOld()) CG_Task_Refresh_Rqst{.taskId = taskId, .useGem = useGem}.Send(0);
+    if (!isReloading()) CG_Task_Refresh_Rqst{.taskId = taskId, .useGem = useGem}.Send(0);
 }
 
 void TaskDataProx::RewardEvent(int taskId) {
-    if (!isOld()) CG_Task_Reward_Rqst{.taskId = taskId}.Send(0);
+    if (!isReloading()) CG_Task_Reward_Rqst{.taskId = taskId}.Send(0);
 }
 
 void TaskDataProx::RefreshAllTask() {
-    if (!isOld()) CG_Task_Reset_Rqst().Send(0);
+    if (!isReloading()) CG_Task_Reset_Rqst().Send(0);
 }
 
 // ---- Replies

@@ -39,14 +39,14 @@ void TaskSys::Forget() {
     m_news.reset();
 }
 
-static TaskView* page() {
+static TaskView* shownTaskView() {
     return uiWindowManager::inst().Showing<TaskView>();
 }
 
 void TaskSys::ShowTaskByView(E_TaskViewType type) {
     PATCHABLE(TaskSys::ShowTaskByView, type);
     MainView::Open(E_MainViewRelevanceView::TASK);
-    if (TaskView* tasks = page()) tasks->ShowViewType(type);
+    if (TaskView* tasks = shownTaskView()) tasks->ShowViewType(type);
 }
 
 // ---- Progress
@@ -65,7 +65,7 @@ void TaskSys::TaskItemStatusChange(int taskID, int newValue, int oldValue) {
 
 void TaskSys::TellProgress() {
     PATCHABLE(TaskSys::TellProgress);
-    if (!m_news || page()) return m_news.reset();  // the tasks page already shows the progress
+    if (!m_news || shownTaskView()) return m_news.reset();  // the tasks page already shows the progress
     uiWindowManager& windows = uiWindowManager::inst();
     const bool isQuiet = windows.IsAlreadyShowed<BattleMainView>() && BattleMainSys::inst().MayCelebrate();
     if (!isQuiet || !TaskStatusChangeView::HasRoom() || windows.IsAlreadyShowed<TaskStatusChangeView>()) return;
@@ -80,7 +80,7 @@ void TaskSys::RspdTaskChanged(const GC_Task_Change_Rspd& reply) {
         if (known.taskId == reply.task.taskId) TaskItemStatusChange(known.taskId, reply.task.taskSum, known.taskSum);
     TaskDataProx::inst().ChangeTaskData(reply.task);
     BattleMainSys::inst().CheckTaskRed();
-    if (TaskView* tasks = page()) tasks->RefreshTask();
+    if (TaskView* tasks = shownTaskView()) tasks->RefreshTask();
 }
 
 // ---- Rewards
@@ -107,7 +107,7 @@ void TaskSys::Refused(const Reply& reply) {
 
 void TaskSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(TaskSys::AdEndRspd, reply);
-    TaskView* tasks = page();
+    TaskView* tasks = shownTaskView();
     if (reply.errorCode != 0 || !tasks) return;
     if (reply.adType == EAdType::ExpeditionRefresh) tasks->RefreshExpedition();
     if (reply.adType == EAdType::TaskRefresh) tasks->RefreshTask();
@@ -122,7 +122,7 @@ void TaskSys::DayChanged(const Reply& reply) {
         FloatTipsController::inst().ShowRefusal(reply.message);
         return ActivityTaskProxy::inst().DailyTaskDataRqst(5);
     }
-    if (TaskView* tasks = page()) tasks->RefreshActivityTask();
+    if (TaskView* tasks = shownTaskView()) tasks->RefreshActivityTask();
     BattleMainSys::inst().CheckTaskRed();
 }
 

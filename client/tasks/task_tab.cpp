@@ -37,17 +37,17 @@ static constexpr int signCount = 3;
 static constexpr const char* sealPictures[signCount] = {"ui://TaskUI/seal_circle", "ui://TaskUI/seal_square",
                                                         "ui://TaskUI/seal_star"};
 
-static std::array<ui::Loader*, signCount> sealsOf(const UI_TaskUI& view) {
+static std::array<ui::Loader*, signCount> sealLoaders(const UI_TaskUI& view) {
     return {view.m_circle, view.m_square, view.m_star};
 }
 
 // Returns the task's sign: 0 circle, 1 square, 2 star, or -1 if the task isn't in the config table.
-static int signOf(int taskId) {
+static int taskSign(int taskId) {
     const taskConfig* row = TaskconfigManager::Instance().GetConfig(taskId);
     return row ? std::clamp(row->Type, 1, signCount) - 1 : -1;
 }
 
-static int chestOfRank() {
+static int taskChestId() {
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
     return rank ? rank->task_chest : 0;
 }
@@ -65,16 +65,16 @@ void TaskView::InitTask() {
 
 void TaskView::OnTaskShow() {
     PATCHABLE(TaskView::OnTaskShow);
-    if (const int chest = chestOfRank(); chest != 0 && std::exchange(m_shownChest, chest) != chest)
+    if (const int chest = taskChestId(); chest != 0 && std::exchange(m_shownChest, chest) != chest)
         ChestFigure::Place(mContentPane()->m_boxmodel, chest);
     // The glow of the button that opens the chest.
-    if (!mContentPane()->m_finishvfx->holds())
+    if (!mContentPane()->m_finishvfx->hasSceneObject())
         UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
     RefreshTask();
     mContentPane()->m_born->play();
-    constexpr double apart = 0.1;
+    constexpr double rowDelay = 0.1;
     for (int i = 0; auto* item = mContentPane()->m_tasklist->row<UI_taskItem>(i); ++i)
-        item->m_born->play({}, 1, i * apart);
+        item->m_born->play({}, 1, i * rowDelay);
 }
 
 void TaskView::OnTaskHide() {
@@ -93,7 +93,7 @@ void TaskView::RefreshTask() {
     view.m_timeCDCon.show(model.acceptTime > 0);
     const bool isChestReady = TaskDataProx::inst().IsChestReady();
     view.m_allcomplete.show(isChestReady);
-    if (engine::Node* glow = view.m_finishvfx->held()) glow->setActive(isChestReady);
+    if (engine::Node* glow = view.m_finishvfx->sceneObject()) glow->setActive(isChestReady);
     // The list has room for three tasks. If there are more, remove the gaps, so that the top of the fourth is visible.
     constexpr size_t room = 3;
     view.m_tasklist->setLineGap(model.taskList.size() > room ? 0 : 18);
@@ -121,7 +121,7 @@ void TaskView::TaskListRender(int index, UI_taskItem& item) {
     item.m_num_bar->setValue(task.taskSum);
     item.m_num_bar->setGreyed(task.taskStatus == ETaskStatus::Rewarded);
     item.m_barText->setText(engine::format("{0:N0} / {1:N0}", task.taskSum, row->Sum));
-    item.m_typeContro->setSelectedIndex(signOf(task.taskId));
+    item.m_typeContro->setSelectedIndex(taskSign(task.taskId));
     item.m_completeState->setSelectedIndex(static_cast<int>(task.taskStatus));
     const bool mayWatch = task.taskStatus == ETaskStatus::Doing && TaskDataProx::inst().TimeToRefresh() > 0 &&
                           gameDataPorx::inst()._data.adTaskRefreshCount > 0;
@@ -139,7 +139,7 @@ void TaskView::finishTask(int taskId) {
 
 void TaskView::OpenBox() {
     PATCHABLE(TaskView::OpenBox);
-    ShopSys::inst().ShowBoxInfoView(chestOfRank(), false, E_CurrencyType::NONE, 0, {});
+    ShopSys::inst().ShowBoxInfoView(taskChestId(), false, E_CurrencyType::NONE, 0, {});
 }
 
 // ---- Time
@@ -167,7 +167,7 @@ engine::Routine TaskView::ReduceTime() {
     }
 }
 
-static void askForGems(int price, std::function<void()> pay) {
+static void confirmPrice(int price, std::function<void()> pay) {
     MsgBoxContent box;
     box.title = useGems;
     box.content = payNow;
@@ -179,8 +179,8 @@ static void askForGems(int price, std::function<void()> pay) {
 
 void TaskView::SkipWait() {
     PATCHABLE(TaskView::SkipWait);
-    askForGems(valueOf(gemsForAnHour) * (TaskDataProx::inst().TimeToAccept() / 3600 + 1),
-               [] { TaskDataProx::inst().RefreshAllTask(); });
+    confirmPrice(valueOf(gemsForAnHour) * (TaskDataProx::inst().TimeToAccept() / 3600 + 1),
+                 [] { TaskDataProx::inst().RefreshAllTask(); });
 }
 
 // ---- Replacing a task
@@ -188,7 +188,7 @@ void TaskView::SkipWait() {
 void TaskView::OnTaskItemRereshClick(int taskId) {
     PATCHABLE(TaskView::OnTaskItemRereshClick, taskId);
     if (TaskDataProx::inst().TimeToRefresh() < 1) return OnTaskItemRefreshOKClick(taskId);
-    askForGems(valueOf(gemsForATask), [this, taskId] { OnTaskItemRefreshOKClick(taskId); });
+    confirmPrice(valueOf(gemsForATask), [this, taskId] { OnTaskItemRefreshOKClick(taskId); });
 }
 
 void TaskView::OnTaskItemRefreshOKClick(int taskId) {
@@ -212,17 +212,17 @@ void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
 // Shows the signs whose tasks are all done, below the chest. A sign that still flies to its place is hidden there.
 void TaskView::ShowSeals() {
     PATCHABLE(TaskView::ShowSeals);
-    const int onItsWay = signOf(TaskDataProx::inst().playVfxTaskId);
+    const int flyingSign = taskSign(TaskDataProx::inst().playVfxTaskId);
     const UI_TaskUI& view = *mContentPane();
     ui::TextField* const counts[signCount] = {view.m_circleCount, view.m_squareCount, view.m_starCount};
     for (int sign = 0; sign < signCount; ++sign) {
         const auto place = static_cast<size_t>(sign);
-        const auto all = std::ranges::count(tasks(), sign, [](const Task& task) { return signOf(task.taskId); });
+        const auto all = std::ranges::count(tasks(), sign, [](const Task& task) { return taskSign(task.taskId); });
         const auto done = std::ranges::count_if(tasks(), [sign](const Task& task) {
-            return signOf(task.taskId) == sign && task.taskStatus == ETaskStatus::Rewarded;
+            return taskSign(task.taskId) == sign && task.taskStatus == ETaskStatus::Rewarded;
         });
         const bool isEarned = !tasks().empty() && done == all;
-        sealsOf(view)[place]->setVisible(isEarned && sign != onItsWay);
+        sealLoaders(view)[place]->setVisible(isEarned && sign != flyingSign);
         counts[place]->setText(done > 0 && !isEarned ? engine::format("{0}/{1}", done, all) : "");
     }
 }
@@ -231,8 +231,8 @@ engine::Routine TaskView::Celebrate() {
     PATCHABLE_ROUTINE(TaskView::Celebrate);
     // Wait until the window with the task's reward is closed.
     co_await engine::Until([] { return uiWindowManager::inst().IsOnTop("MainView"); });
-    const int sign = signOf(std::exchange(TaskDataProx::inst().playVfxTaskId, 0));
-    const auto task = std::ranges::find(tasks(), sign, [](const Task& one) { return signOf(one.taskId); });
+    const int sign = taskSign(std::exchange(TaskDataProx::inst().playVfxTaskId, 0));
+    const auto task = std::ranges::find(tasks(), sign, [](const Task& one) { return taskSign(one.taskId); });
     const auto* item = mContentPane()->m_tasklist->row<UI_taskItem>(static_cast<int>(task - tasks().begin()));
     ShowSeals();
     if (!item) co_return;
@@ -241,7 +241,7 @@ engine::Routine TaskView::Celebrate() {
     UIVfxDatas::Place(light, "ui_refresh_01", {});
     constexpr double once = 1.4;
     co_await engine::Seconds(once);
-    if (light) light->setHeld(nullptr);
+    if (light) light->setSceneObject(nullptr);
 }
 
 void TaskView::SendSeal(int sign, const UI_taskItem& item) {
@@ -251,10 +251,10 @@ void TaskView::SendSeal(int sign, const UI_taskItem& item) {
     const auto place = static_cast<size_t>(sign);
     ui::Widget* const seal = ui::Package::createObjectFromUrl(sealPictures[place]);
     if (!seal) return;
-    ui::Loader* const goal = sealsOf(view)[place];
+    ui::Loader* const goal = sealLoaders(view)[place];
     ui::Graph* const flash = std::array{view.m_circle_vfx, view.m_square_vfx, view.m_star_vfx}[place];
     goal->setVisible(false);
-    const engine::Vec2 start = item.m_n19->localTo(&view, {});
+    const engine::Vec2 start = item.m_n19->localToWidget(&view, {});
     view.addChild(seal);
     seal->setPosition(start.x, start.y);
     static std::minstd_rand chance;

@@ -12,24 +12,25 @@ bool AutoPopViewData::PopView() const {
 
 void AutoPopViewSys::Add(Order order, AutoPopViewData data) {
     PATCHABLE(AutoPopViewSys::Add, order, data);
-    const auto place = std::upper_bound(autoViewQueue.begin(), autoViewQueue.end(), order,
-                                        [](Order one, const auto& entry) { return one < entry.first; });
-    autoViewQueue.emplace(place, order, std::move(data));
+    const auto position = std::upper_bound(autoViewQueue.begin(), autoViewQueue.end(), order,
+                                           [](Order one, const auto& entry) { return one < entry.first; });
+    autoViewQueue.emplace(position, order, std::move(data));
 }
 
 void AutoPopViewSys::CheckPopView() {
     PATCHABLE(AutoPopViewSys::CheckPopView);
-    // A window that a fight closes asks, too.
+    // Windows call this when they close, also when a fight closes all of them.
     if (uiWindowManager::inst().isHideAllWindow || (MayPop && !MayPop())) return;
     const bool mayOffer = !MayOffer || MayOffer();
     for (size_t i = 0; i < autoViewQueue.size(); ++i) {
         const auto entry = autoViewQueue[i];
         if (entry.first > SeasonEnd && !mayOffer) return;
         if (!entry.second.CheckPopView()) continue;
-        // It leaves first: a window that finds nothing to show closes at once, and asks again.
+        // Remove the entry first, because a window with nothing to show closes immediately and calls this function
+        // again.
         autoViewQueue.erase(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(i));
         if (entry.second.PopView()) return;
-        const size_t place = std::min(i, autoViewQueue.size());
-        autoViewQueue.insert(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(place), entry);
+        const size_t position = std::min(i, autoViewQueue.size());
+        autoViewQueue.insert(autoViewQueue.begin() + static_cast<std::ptrdiff_t>(position), entry);
     }
 }

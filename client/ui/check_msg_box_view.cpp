@@ -36,9 +36,9 @@ void CheckMsgBoxView::CancelClick() {
 
 void CheckMsgBoxView::OnHide() {
     PATCHABLE(CheckMsgBoxView::OnHide);
-    const std::function<void(bool)> tell = MsgBoxController::inst().box.checkCallBack;
+    const std::function<void(bool)> callBack = MsgBoxController::inst().box.checkCallBack;
     if (!OkBtnHide) MsgBoxController::inst().Dismiss();
-    if (tell) tell(mContentPane()->m_notTipCon.isOn());
+    if (callBack) callBack(mContentPane()->m_notTipCon.isOn());
 }
 
 bool CheckMsgBoxView::MayCloseOnEscape() const {

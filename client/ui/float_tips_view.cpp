@@ -43,23 +43,24 @@ void FloatTipsView::OnInit() {
     mContentPane()->addChild(tipItem);
 }
 
-static bool isQuestionOpen() {
+static bool isMessageBoxOpen() {
     return std::ranges::any_of(ui::Root::inst().children(), [](const ui::Widget* window) {
         return window->sortingOrder() == static_cast<int>(Layer::Box) && window->visible();
     });
 }
 
-// In the middle, or where it covers less.
+// Places a tip in the middle of the screen or over the free widget, and at the top while a message box is open.
 void FloatTipsView::Place(Item& item) {
     PATCHABLE(FloatTipsView::Place, item);
-    constexpr float nearTheTop = 110;
+    constexpr float topPosition = 110;
     item.center();
     const auto& freePlace = FloatTipsController::inst().FreePlace;
-    const ui::Widget* free = freePlace ? freePlace() : nullptr;
-    if (isQuestionOpen()) return item.setPosition(item.x(), nearTheTop);
-    if (!free) return;
-    const engine::Rect place = free->localToRoot(engine::Rect{0, 0, free->width(), free->height()});
-    item.setPosition(item.x(), place.y + (place.height - item.m_n0->height()) / 2);
+    const ui::Widget* freeWidget = freePlace ? freePlace() : nullptr;
+    if (isMessageBoxOpen()) return item.setPosition(item.x(), topPosition);
+    if (!freeWidget) return;
+    const engine::Rect freeArea =
+        freeWidget->localToRoot(engine::Rect{0, 0, freeWidget->width(), freeWidget->height()});
+    item.setPosition(item.x(), freeArea.y + (freeArea.height - item.m_n0->height()) / 2);
 }
 
 void FloatTipsView::MakeRoom() {
@@ -78,9 +79,10 @@ void FloatTipsView::ShowFloatingItem(const std::string& text) {
 
 void FloatTipsView::Play(Item* item, const std::string& text) {
     PATCHABLE(FloatTipsView::Play, item, text);
-    // As long as reading takes. A Chinese letter takes as long as three others, and has as many bytes.
-    constexpr double aLetter = 0.05, longest = 4;
-    const double stay = std::clamp(aLetter * static_cast<double>(text.size()), 1.0, longest);
+    // Show the text as long as it takes to read. A Chinese character has three bytes, and takes as long as three
+    // letters.
+    constexpr double secondsPerByte = 0.05, maxSeconds = 4;
+    const double stay = std::clamp(secondsPerByte * static_cast<double>(text.size()), 1.0, maxSeconds);
     const engine::Ref<ui::Transition> show = item->m_Show;
     show->setTimeScale(1);
     show->setHook("stays", [show, stay] { show->setTimeScale(1 / stay); });

@@ -9,7 +9,7 @@
 
 void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
     MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
-    // A check box window that is open keeps what is its own.
+    // Keep the text and callback of the check box: a box with a check box may be open at the same time.
     content.checkBoxTxt = box.checkBoxTxt;
     content.checkCallBack = box.checkCallBack;
     if (view && box.okClose && !content.okClose) m_covered = std::move(box);
@@ -39,7 +39,7 @@ void MsgBoxController::Dismiss() const {
 void MsgBoxController::MsgBoxHidden() {
     if (uiWindowManager::inst().isHideAllWindow) m_covered.reset();
     if (!m_covered) return;
-    engine::afterFrames(1, [this] {
+    engine::runAfterFrames(1, [this] {
         if (!m_covered || uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) return;
         MsgBoxContent back = *std::exchange(m_covered, std::nullopt);
         ShowMsgBox(std::move(back));
@@ -56,16 +56,16 @@ void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {
         uiWindowManager::inst().ShowWindow<CheckMsgBoxView>();
 }
 
-using Then = MsgBoxContent::Callback;
-OFFER_METHOD("MsgBoxController::ShowMsgBox",
-             [](MsgBoxController& boxes, std::string title, std::string content, std::string btnText, Then okClick,
-                std::string cancelBtnText, Then cancelClick, bool okClose, bool allCancel) {
-                 boxes.ShowMsgBox({title, content, btnText, okClick, cancelBtnText, cancelClick, okClose, allCancel});
-             });
+using ButtonAction = MsgBoxContent::Callback;
+OFFER_METHOD("MsgBoxController::ShowMsgBox", [](MsgBoxController& boxes, std::string title, std::string content,
+                                                std::string btnText, ButtonAction okClick, std::string cancelBtnText,
+                                                ButtonAction cancelClick, bool okClose, bool allCancel) {
+    boxes.ShowMsgBox({title, content, btnText, okClick, cancelBtnText, cancelClick, okClose, allCancel});
+});
 OFFER_METHOD("MsgBoxController::ShowCheckMsgBox",
              [](MsgBoxController& boxes, std::string title, std::string content, std::string checkBoxTxt,
-                std::function<void(bool)> checkCallBack, std::string btnText, Then okClick, std::string cancelBtnText,
-                Then cancelClick, bool okClose, bool allCancel) {
+                std::function<void(bool)> checkCallBack, std::string btnText, ButtonAction okClick,
+                std::string cancelBtnText, ButtonAction cancelClick, bool okClose, bool allCancel) {
                  boxes.ShowCheckMsgBox({title, content, btnText, okClick, cancelBtnText, cancelClick, okClose,
                                         allCancel, E_MsgFlag::NONE, checkBoxTxt, checkCallBack});
              });

@@ -11,10 +11,10 @@
 
 REGISTER_WINDOW(RewardDetailView, Layer::Tips);
 
-static const TextId nothingYet = 100300;
+static const TextId notEarnedYet = 100300;
 
-// Where the tip's box stands when its pointer is at its left or right end.
-static constexpr float LeftX = 36, RightX = 532;
+// Distance from the tip's left edge to its arrow, which is near the left or the right end.
+static constexpr float leftArrowX = 36, rightArrowX = 532;
 
 void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_view detail, ui::Widget* tapped) {
     if (detail.empty()) return;
@@ -31,10 +31,10 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
     RewardDetailView* view = uiWindowManager::inst().ShowWindow<RewardDetailView>();
     if (!view) return;
     common::UI_RewardDetailView& content = *view->mContentPane();
-    const engine::Vec2 point = tapped->localTo(&content, {tapped->width() / 2, tapped->height()});
-    const bool right = point.x > RightX;
+    const engine::Vec2 point = tapped->localToWidget(&content, {tapped->width() / 2, tapped->height()});
+    const bool right = point.x > rightArrowX;
     content.m_leftOrRight.show(right);
-    content.m_nitice->setPosition(point.x - (right ? RightX : LeftX), point.y);
+    content.m_nitice->setPosition(point.x - (right ? rightArrowX : leftArrowX), point.y);
 }
 
 void RewardDetailView::OnShown() {
@@ -52,7 +52,7 @@ void RewardDetailView::SetItemData() {
         const bool named = item.count != 0 || item.source == ECoinSource::FightWin;
         cell.m_title->setText(
             named ? engine::format(UIHepler::CoinSourceText(item.source), "+" + std::to_string(item.count))
-                  : std::string(nothingYet));
+                  : std::string(notEarnedYet));
     });
     list->resizeToFit();
 }

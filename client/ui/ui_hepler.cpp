@@ -82,13 +82,13 @@ std::string UIHepler::GetChestModelPath(int chestId) {
 std::string UIHepler::GetSkillIconPath(int skillId) {
     const std::string folder = "Textures/SkillPieces/";
     if (const SkillConfig* row = SkillInfoConfigManager::Instance().GetConfig(skillId)) return folder + row->icon;
-    static const char* const plain[] = {"UniversalChip", "ClasicGreenChip", "ClasicRedChip", "ClasicBlueChip",
-                                        "ClasicYealowChip"};
-    return skillId >= 0 && skillId <= 4 ? folder + plain[skillId] : "";
+    static const char* const colours[] = {"UniversalChip", "ClasicGreenChip", "ClasicRedChip", "ClasicBlueChip",
+                                          "ClasicYealowChip"};
+    return skillId >= 0 && skillId <= 4 ? folder + colours[skillId] : "";
 }
 
 std::string UIHepler::GetGuildBadgePath(std::string_view id) {
-    // Players set it, and it becomes a path.
+    // Accept only digits, because the id comes from other players and becomes part of a path.
     const bool isNumber = !id.empty() && id.find_first_not_of("0123456789") == std::string_view::npos;
     return isNumber ? "GuildBadge/ico_flag_" + std::string(id) : "";
 }
@@ -189,14 +189,14 @@ std::string UIHepler::GetTimeStr(int time, int maxUnitCount) {
     while (unit < 4 && values[unit] < 1) ++unit;
     std::string text;
     for (int shown = 0; unit < 4 && (shown == 0 || shown < maxUnitCount); ++unit, ++shown) {
-        // A 0 may stand between others but not at the end of what is allowed.
+        // A 0 may stand between other values, but not at the end.
         if (shown > 0 && shown == maxUnitCount - 1 && values[unit] == 0) break;
         text += timeUnits[unit](values[unit]);
     }
     return text;
 }
 
-// A button that can't be pressed for a while.
+// A button that is disabled for some seconds.
 struct BtnClickRemainTime {
     engine::Ref<ui::Button> btn;
     engine::Ref<ui::TextField> txt;
@@ -212,41 +212,41 @@ static std::map<ui::Button*, BtnClickRemainTime>& coolDowns() {
 
 void UIHepler::OpenPage(const std::string& address) {
     static const TextId opensInABrowser = 500009;
-    if (!engine::Device::openAddress(address)) FloatTipsController::inst().ShowTips(opensInABrowser(address));
+    if (!engine::Device::openInBrowser(address)) FloatTipsController::inst().ShowTips(opensInABrowser(address));
 }
 
 void UIHepler::SetBtnClickRemainTime(ui::Button* btn, ui::TextField* txt, int time, std::function<void()> callBack) {
-    static const bool ticking = [] {
+    static const bool isListening = [] {
         EventCtrl::inst().AddHandler<>(GameEventType::TIME_KEEPING_SECOND_EVENT, engine::Action<>(&OneSecondUpdate));
         return true;
     }();
-    (void)ticking;
+    (void)isListening;
     const auto [entry, isNew] = coolDowns().try_emplace(btn);
-    BtnClickRemainTime& one = entry->second;
-    if (isNew || !one.btn) one.originalTxt = txt->text();
-    one.btn = btn;
-    one.txt = txt;
-    one.remainTime = time;
-    one.callBack = std::move(callBack);
+    BtnClickRemainTime& button = entry->second;
+    if (isNew || !button.btn) button.originalTxt = txt->text();
+    button.btn = btn;
+    button.txt = txt;
+    button.remainTime = time;
+    button.callBack = std::move(callBack);
     btn->setEnabled(false);
     txt->setText(GetTimeStr(time, 2));
 }
 
 void UIHepler::OneSecondUpdate() {
-    std::vector<std::function<void()>> over;
+    std::vector<std::function<void()>> finished;
     for (auto entry = coolDowns().begin(); entry != coolDowns().end();) {
-        BtnClickRemainTime& one = entry->second;
-        if (one.btn && one.txt && --one.remainTime >= 0) {
-            one.txt->setText(TimeUtils::SecondsToTimeString(one.remainTime, "{0:00}:{1:00}:{2:00}"));
+        BtnClickRemainTime& button = entry->second;
+        if (button.btn && button.txt && --button.remainTime >= 0) {
+            button.txt->setText(TimeUtils::SecondsToTimeString(button.remainTime, "{0:00}:{1:00}:{2:00}"));
             ++entry;
             continue;
         }
-        if (one.btn) one.btn->setEnabled(true);
-        if (one.txt) one.txt->setText(one.originalTxt);
-        if (one.btn && one.callBack) over.push_back(std::move(one.callBack));
+        if (button.btn) button.btn->setEnabled(true);
+        if (button.txt) button.txt->setText(button.originalTxt);
+        if (button.btn && button.callBack) finished.push_back(std::move(button.callBack));
         entry = coolDowns().erase(entry);
     }
-    for (const std::function<void()>& callBack : over) callBack();
+    for (const std::function<void()>& callBack : finished) callBack();
 }
 
 void UIHepler::SetGTextFlash(ui::TextField* text, bool isFlash) {
@@ -254,7 +254,7 @@ void UIHepler::SetGTextFlash(ui::TextField* text, bool isFlash) {
 }
 
 OFFER_AS("UIHepler::GetString", [](const engine::ScriptValue& text) {
-    const auto id = text.maybe<int>();
+    const auto id = text.asOptional<int>();
     return id ? UIHepler::GetString(*id) : UIHepler::GetString(text.as<std::string>());
 });
 OFFER(UIHepler::GetRnakIcon);

@@ -11,10 +11,10 @@ engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine:
     if (!effect) return nullptr;
     effect->setLocalPosition(position);
     effect->setLocalScale({scale, scale, scale});
-    holder->setHeld(effect);
+    holder->setSceneObject(effect);
     return effect;
 }
 
 void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx) {
-    if (!holder->holds()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0});
+    if (!holder->hasSceneObject()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0});
 }

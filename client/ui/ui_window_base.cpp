@@ -24,7 +24,7 @@ std::string FeatureWindow::packagename() const {
 }
 
 std::string FeatureWindow::componentname() const {
-    const ui::PackageItem* item = ui::Package::itemByUrl(URL());
+    const ui::PackageComponent* item = ui::Package::componentByUrl(URL());
     return item ? item->name : "";
 }
 
@@ -44,29 +44,29 @@ bool FeatureWindow::makeContent() {
     content->center();
     luaWindow = OrvelManager::inst().GetGlobal(name);
     if (luaWindow) luaWindow.set("mContentPane", *content);
-    tellScript("OnInit");
+    callScriptHook("OnInit");
     return true;
 }
 
-void FeatureWindow::tellScript(const char* hook) {
+void FeatureWindow::callScriptHook(const char* hook) {
     if (luaWindow)
-        engine::guarded(name + "." + hook, [&] {
+        engine::tryOrLog(name + "." + hook, [&] {
             if (const engine::ScriptValue function = luaWindow[hook]) function.call(luaWindow);
         });
 }
 
 void FeatureWindow::DoShowAnimation() {
-    tellScript("AddListeners");
-    engine::guarded(name, [this] { AddListeners(); });
+    callScriptHook("AddListeners");
+    engine::tryOrLog(name, [this] { AddListeners(); });
     if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
     if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
-    tellScript("OnShown");
-    engine::guarded(name, [this] { OnShown(); });
+    callScriptHook("OnShown");
+    engine::tryOrLog(name, [this] { OnShown(); });
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWWINDOW);
 }
 
 void FeatureWindow::DoHideAnimation() {
-    tellScript("RemoveListeners");
+    callScriptHook("RemoveListeners");
     m_listening.stop();
     if (m_WindowClose)
         m_WindowClose->play({this, &FeatureWindow::HideImmediately});
@@ -74,10 +74,10 @@ void FeatureWindow::DoHideAnimation() {
         HideImmediately();
 }
 
-void FeatureWindow::screenChanged(bool onScreen) {
-    Window::screenChanged(onScreen);
-    engine::Canvas::inst().keepPicture();
-    if (!parent()) tellScript("OnHide");
+void FeatureWindow::onScreenChanged(bool onScreen) {
+    Window::onScreenChanged(onScreen);
+    engine::Canvas::inst().holdFrame();
+    if (!parent()) callScriptHook("OnHide");
 }
 
 void FeatureWindow::CloseOnEscape() {

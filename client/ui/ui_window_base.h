@@ -7,40 +7,40 @@
 #include "engine/toolkit/transition.h"
 #include "engine/toolkit/window.h"
 
-// What all feature windows share. On the first show the content is made from its package and OnInit runs; every show
-// runs AddListeners, the open transition if there is one, OnShown, and raises EVENT_SHOWWINDOW; every hide ends what
-// the window listens to and runs the close transition and OnHide. In all hooks the content is there.
+// The base of all feature windows. The first show creates the content from its package and runs OnInit(). Every show
+// runs AddListeners(), the open transition if there is one, and OnShown(), and raises EVENT_SHOWWINDOW. Every hide
+// removes the listeners, and runs the close transition and OnHide(). The content exists in all these hooks.
 class FeatureWindow : public ui::Window {
   public:
     virtual std::string URL() const = 0;
-    // Names of the package and component that the address stands for; empty when there are none.
+    // Names of the package and the component that URL() stands for; empty if they don't exist.
     virtual std::string packagename() const;
     std::string componentname() const;
 
-    // Scripts look at them and set them.
+    // Scripts read and set these members.
     bool isBase = false;  // a page of the main frame
     engine::Ref<ui::Transition> m_WindowOpen, m_WindowClose;
     engine::Ref<ui::Component> CoverBg;
-    // A global table of theirs that bears the window's name. It gets the content, and runs its own OnInit,
-    // AddListeners, OnShown, RemoveListeners and OnHide before the window's.
+    // The scripts' global table with the window's name, if there is one. It receives the content as `mContentPane`. Its
+    // OnInit, AddListeners, OnShown, RemoveListeners and OnHide run before those of the window.
     engine::ScriptValue luaWindow;
 
   protected:
     bool makeContent() override;
     void DoShowAnimation() override;
     void DoHideAnimation() override;
-    void screenChanged(bool onScreen) override;
+    void onScreenChanged(bool onScreen) override;
     virtual void AddListeners() {}
     virtual void OpenAnimComplete() {}
 
     Listening m_listening;  // ends at every hide
 
-    // While the window shows, the back key closes it, unless it may not be closed at the moment.
+    // Lets the back key close the window, as long as MayCloseOnEscape() returns true.
     void CloseOnEscape();
     virtual bool MayCloseOnEscape() const { return true; }
 
   private:
-    void tellScript(const char* hook);
+    void callScriptHook(const char* hook);
     void hideByKey() {
         if (MayCloseOnEscape()) Hide();
     }
@@ -52,7 +52,7 @@ template <class T>
 class UIWindowBase : public FeatureWindow {
   public:
     std::string URL() const override { return T::URL; }
-    // Also before the package is there.
+    // Also works before the package is loaded.
     std::string packagename() const override { return T::PACKAGE; }
     // Null only before the first show.
     T* mContentPane() const { return static_cast<T*>(contentPane()); }

@@ -13,16 +13,16 @@ using ui::Window;
 
 struct WindowClass {
     Layer layer;
-    std::function<Window*()> make;
-    bool isInTheMaking = false;
+    std::function<Window*()> create;
+    bool isBeingCreated = false;
 };
 static std::map<std::string, WindowClass>& windowClasses() {
     static std::map<std::string, WindowClass> classes;
     return classes;
 }
 
-bool uiWindowManager::Register(const char* name, Layer layer, std::function<Window*()> make) {
-    return windowClasses().emplace(name, WindowClass{layer, std::move(make)}).second;
+bool uiWindowManager::Register(const char* name, Layer layer, std::function<Window*()> create) {
+    return windowClasses().emplace(name, WindowClass{layer, std::move(create)}).second;
 }
 
 Window* uiWindowManager::GetWindow(const std::string& name) {
@@ -31,11 +31,11 @@ Window* uiWindowManager::GetWindow(const std::string& name) {
         windowList.erase(known);
     }
     const auto known = windowClasses().find(name);
-    // A script may ask for it while it is made.
-    if (known == windowClasses().end() || std::exchange(known->second.isInTheMaking, true)) return nullptr;
+    // Return null if a script asks for the window while it is being created.
+    if (known == windowClasses().end() || std::exchange(known->second.isBeingCreated, true)) return nullptr;
     Window* window = nullptr;
-    engine::guarded(name, [&] { window = known->second.make(); });
-    known->second.isInTheMaking = false;
+    engine::tryOrLog(name, [&] { window = known->second.create(); });
+    known->second.isBeingCreated = false;
     if (window) {
         window->name = name;
         windowList.emplace(name, window);
@@ -43,7 +43,7 @@ Window* uiWindowManager::GetWindow(const std::string& name) {
     return window;
 }
 
-// What every show begins with. Null when there is nothing to show.
+// Returns the window to show, or null if there is none. Also puts the main window back on its own layer.
 Window* uiWindowManager::prepare(const std::string& name) {
     if (const auto frame = windowList.find("MainView"); frame != windowList.end() && frame->second)
         if (frame->second->isShowing()) frame->second->setSortingOrder(100);
@@ -57,8 +57,8 @@ Window* uiWindowManager::ShowWindow(const std::string& name, const UIShowCallbac
     if (!window || window->isShowing()) return window;
     window->setSortingOrder(static_cast<int>(windowClasses()[name].layer));
     window->Show();
-    // It may have closed or disposed itself while it opened; without its content it didn't open at all.
-    if (!window || !window->inited()) return nullptr;
+    // Return null if the window has deleted itself while it opened, or if its content couldn't be created.
+    if (!window || !window->isInitialized()) return nullptr;
     window->Center();
     if (FloatTipsView* tips = Showing<FloatTipsView>()) tips->MakeRoom();
     if (OnUIShow) OnUIShow();
@@ -120,14 +120,14 @@ bool uiWindowManager::IsOnTop(const std::string& name) {
 
 void uiWindowManager::HideAllWindow(bool dispose) {
     isHideAllWindow = true;
-    const std::map<std::string, Ref<Window>> now = windowList;
+    const std::map<std::string, Ref<Window>> allWindows = windowList;
     if (dispose) windowList.clear();
-    for (const auto& [name, window] : now) {
+    for (const auto& [name, window] : allWindows) {
         if (!window) continue;
         const bool showing = window->isShowing();
         if (dispose) window->disposeWhenHidden = true;
         if (showing)
-            engine::guarded(name, [&] { window->Hide(); });
+            engine::tryOrLog(name, [&] { window->Hide(); });
         else if (dispose)
             window->dispose();
     }
@@ -135,15 +135,15 @@ void uiWindowManager::HideAllWindow(bool dispose) {
 }
 
 void uiWindowManager::InstallPatches() {
-    const std::map<std::string, Ref<Window>> now = windowList;
-    for (const auto& [name, window] : now)
-        if (window && window->inited()) OrvelManager::inst().Hotfix(OrvelManager::windowPatches + name, *window);
+    const std::map<std::string, Ref<Window>> allWindows = windowList;
+    for (const auto& [name, window] : allWindows)
+        if (window && window->isInitialized()) OrvelManager::inst().Hotfix(OrvelManager::windowPatches + name, *window);
 }
 
 void uiWindowManager::RemoveAllUI() {
-    const std::map<std::string, Ref<Window>> now = std::move(windowList);
+    const std::map<std::string, Ref<Window>> allWindows = std::move(windowList);
     windowList.clear();
-    for (const auto& [name, window] : now)
+    for (const auto& [name, window] : allWindows)
         if (window) window->dispose();
 }
 
@@ -157,7 +157,7 @@ void uiWindowManager::Adopt(Window* window) {
 void uiWindowManager::ShowLuaWindowView(const std::string& viewType, int param) {
     const engine::ScriptValue scripts = OrvelManager::inst().GetGlobal("GameCtrlManager");
     if (const engine::ScriptValue open = scripts["EnterMediator"])
-        engine::guarded(viewType, [&] { open.call(scripts, viewType, param); });
+        engine::tryOrLog(viewType, [&] { open.call(scripts, viewType, param); });
 }
 
 using Callback = uiWindowManager::UIShowCallback;
@@ -173,7 +173,7 @@ OFFER_METHOD("uiWindowManager::ShowWindow",
 OFFER_METHOD("uiWindowManager::PopupWindow", [](uiWindowManager& windows, const std::string& name, Callback OnUIShow) {
     return windows.PopupWindow(name, OnUIShow);
 });
-// With its content, which a window's methods rely on.
+// Creates the content too, because a window's methods rely on it.
 OFFER_METHOD("uiWindowManager::GetWindow", [](uiWindowManager& windows, const std::string& name) -> Window* {
     Window* window = windows.GetWindow(name);
     return window && window->Init() ? window : nullptr;

@@ -9,7 +9,7 @@
 #include "client/core/constructed.h"
 #include "engine/toolkit/window.h"
 
-// How high a window lies; higher ones cover lower ones.
+// The sorting order of windows. Higher ones cover lower ones.
 enum class Layer : int {
     Page = 10,
     Login = 80,
@@ -17,7 +17,7 @@ enum class Layer : int {
     Frame = 100,
     Dialog = 110,
     Notice = 120,  // opened from dialogs: warnings, hints
-    Detail = 130,  // one thing out of a dialog
+    Detail = 130,  // details of something in a dialog
     Result = 140,  // of a fight
     Rename = 141,
     Level = 150,
@@ -28,49 +28,49 @@ enum class Layer : int {
     Top = 200,  // loading, binding, guide, opened chests
     RightAge = 210,
     Matching = 300,
-    Waiting = 400,  // leaves the words of a question readable
+    Waiting = 400,  // below message boxes, which stay readable
     Box = 500,
     Tips = 1000,
     Cover = 99999,
 };
 
-// Makes a window class known by its name, with the layer on which it opens. One line in the window's source file:
-// REGISTER_WINDOW(SettingView, Layer::Dialog);
+// Registers a window class by its name, with the layer on which it opens. Write one line in the window's source file:
+//     REGISTER_WINDOW(SettingView, Layer::Dialog);
 #define REGISTER_WINDOW(Type, layer)     \
     static const bool registered##Type = \
         uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
 
-// Turns window classes into live windows: at most one of each, made when first asked for, shown in the middle of the
-// screen on its layer, kept until it is hidden with disposal.
+// Creates and shows windows by the names of their classes. There is at most one window of each class. It is created
+// when it is first needed, and kept until it is hidden with `dispose`.
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
-    static bool Register(const char* name, Layer layer, std::function<ui::Window*()> make);
+    static bool Register(const char* name, Layer layer, std::function<ui::Window*()> create);
 
-    // Only while HideAllWindow runs; hide hooks skip what makes sense for a single close.
+    // True only while HideAllWindow() runs. OnHide() of a window then skips what should only follow a single close.
     bool isHideAllWindow = false;
 
-    // Null for a name that no window class has.
+    // Returns null if there is no window class with this name.
     ui::Window* GetWindow(const std::string& name);
     ui::Window* ShowWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
-    // Exceptionally on another layer than its own.
+    // Shows the window on another layer than its own.
     ui::Window* ShowWindow(const std::string& name, Layer layer);
-    // As one that opens by itself, not at a tap.
+    // Shows a window that opens by itself, not at a tap.
     ui::Window* AutoPopWindow(const std::string& name);
     ui::Window* PopupWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
-    // `dispose` forgets a showing window; the next show builds a new one.
+    // With `dispose`, an open window is also deleted, and the next show creates a new one.
     void HideWindow(const std::string& name, bool dispose = false);
-    // Forgets a window; whoever holds it goes on with it.
+    // Deletes a closed window immediately, and an open one after it has closed. The next show creates a new one.
     void DestroyWindow(const std::string& name);
     bool IsAlreadyShowed(const std::string& name);
-    // It shows, and nothing above it waits for a tap.
+    // Returns whether the window is open, with no window above it that can be tapped.
     bool IsOnTop(const std::string& name);
     void HideAllWindow(bool dispose);
-    // Windows that were built before their patches came take them now.
+    // Installs new patches in the windows that already exist.
     void InstallPatches();
-    // A window that scripts have made: it is hidden and disposed with all others.
+    // Adds a window that a script has created, so that it is hidden and deleted with all others.
     void Adopt(ui::Window* window);
-    // Asks the scripts to open a window of theirs: EnterMediator of their global GameCtrlManager.
+    // Lets the scripts open one of their windows: calls EnterMediator of their global table GameCtrlManager.
     void ShowLuaWindowView(const std::string& viewType, int param);
     void RemoveAllUI();
 
@@ -98,7 +98,7 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     bool IsAlreadyShowed() {
         return IsAlreadyShowed(className(typeid(T)));
     }
-    // The window if it shows, else null.
+    // Returns the window if it is open, or else null.
     template <class T>
     T* Showing() {
         return IsAlreadyShowed<T>() ? GetWindow<T>() : nullptr;

@@ -9,7 +9,7 @@
 using engine::ScriptValue;
 
 bool WindowBase::makeContent() {
-    return !luaTable || engine::guarded("a window of a script", [this] {
+    return !luaTable || engine::tryOrLog("a window of a script", [this] {
         CreatObject(luaTable["package"].as<std::string>(), luaTable["uiname"].as<std::string>());
     });
 }
@@ -34,15 +34,15 @@ void WindowBase::ClerLuaFunction() {
 
 bool WindowBase::Run(const char* hook) {
     const ScriptValue function = m_hasFunctions ? luaTable[hook] : ScriptValue();
-    return function && engine::guarded(hook, [&] { function.call(luaTable); });
+    return function && engine::tryOrLog(hook, [&] { function.call(luaTable); });
 }
 
-static WindowBase* make(const ScriptValue& table) {
+static WindowBase* createWindow(const ScriptValue& table) {
     auto* window = new WindowBase(table);
     uiWindowManager::inst().Adopt(window);
     return window;
 }
-OFFER_AS("WindowBase", &make);
+OFFER_AS("WindowBase", &createWindow);
 OFFER(WindowBase::CreatObject);
 OFFER(WindowBase::ClerLuaFunction);
 OFFER_FIELD(WindowBase::Comname);

@@ -1,7 +1,6 @@
-// Makes these messages known wherever the wire format is linked.
 #include "common/messages/rewards.h"
 
-ANNOUNCE(CG_Item_Data_Rqst)
-ANNOUNCE(GC_Item_Data_Rspd)
-ANNOUNCE(GC_Item_Change_Rspd)
-ANNOUNCE(GC_Item_New_Rspd)
+REGISTER_MESSAGE(CG_Item_Data_Rqst)
+REGISTER_MESSAGE(GC_Item_Data_Rspd)
+REGISTER_MESSAGE(GC_Item_Change_Rspd)
+REGISTER_MESSAGE(GC_Item_New_Rspd)

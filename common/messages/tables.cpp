@@ -1,5 +1,4 @@
-// Makes these messages known wherever the wire format is linked.
 #include "common/messages/tables.h"
 
-ANNOUNCE(CG_Load_Csv_Rqst)
-ANNOUNCE(GC_Load_Csv_Rspd)
+REGISTER_MESSAGE(CG_Load_Csv_Rqst)
+REGISTER_MESSAGE(GC_Load_Csv_Rspd)

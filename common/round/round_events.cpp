@@ -13,7 +13,7 @@ std::string_view RoundEventName(ERoundEventType type) {
     if (type == ERoundEventType::Invincible) return "Invincible";
     if (type == ERoundEventType::Event19) return "Event19";
     const int number = static_cast<int>(type);
-    const engine::Announcement* record = number < 100 ? engine::Announcement::find(number) : nullptr;
+    const engine::MessageType* record = number < 100 ? engine::MessageType::find(number) : nullptr;
     return record ? std::string_view(record->type().name).substr(sizeof "RoundEvent_" - 1) : std::string_view();
 }
 
@@ -42,16 +42,16 @@ std::optional<std::vector<BoardCell>> BoardCell::ParseList(std::string_view text
     return cells;
 }
 
-static bool namesCell(std::string_view field) {
+static bool isCellField(std::string_view field) {
     return field == "xy" || field.ends_with("Xy") || field.ends_with("XY");
 }
-static bool namesCells(std::string_view field) {
+static bool isCellListField(std::string_view field) {
     return field == "moveList" || field == "removeList" || field == "heroList" || field == "killList";
 }
 
 namespace {
 
-// Cells that the playback of an event can't do without, and those that it never looks at; all others may be empty.
+// The cells that an event of this type must have, and those that the client never uses. All others may be empty.
 struct CellUse {
     ERoundEventType event;
     std::vector<std::string_view> needed, unread;
@@ -92,15 +92,16 @@ bool holds(const std::vector<std::string_view>& all, std::string_view one) {
     return std::find(all.begin(), all.end(), one) != all.end();
 }
 
-// Whether a buff has a cell: it lies on a hero there or, in most events, on a piece. All others lie on a base, or
-// nowhere.
-bool liesOnBoard(ERoundEventType event, Bearer bearer) {
+// Returns whether the target of a buff has a cell. Heroes have one and bases don't. Pieces have one, too, except in
+// AddBuff events, which the client applies only to heroes and bases.
+bool hasBearerCell(ERoundEventType event, Bearer bearer) {
     const bool isPiece = bearer == Bearer::Piece || bearer == Bearer::AnyPiece;
     return bearer == Bearer::Hero || (event != ERoundEventType::AddBuff && isPiece);
 }
 
-// What is wrong with the cells of a record; empty when all are well. `path` leads from the event to the record.
-std::string wrongCell(const CellUse& use, const RecordType& type, const void* record, const std::string& path) {
+// Returns what is wrong with the record's cells, or an empty text. `path` is where the record is in the event, such as
+// "atkTarget.", or empty for the event's own record.
+std::string describeWrongCell(const CellUse& use, const RecordType& type, const void* record, const std::string& path) {
     bool hasCell = true;
     for (const Field* field = type.fields; field->name; ++field) {
         const std::string name = path + field->name;
@@ -108,15 +109,15 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
         switch (field->kind) {
             case Field::Int:
                 if (std::string_view(field->name) == "addTarget")
-                    hasCell = liesOnBoard(use.event, static_cast<Bearer>(field->number(record)));
+                    hasCell = hasBearerCell(use.event, static_cast<Bearer>(field->number(record)));
                 break;
             case Field::Text: {
-                const auto& text = field->in<std::string>(record);
+                const auto& text = field->valueIn<std::string>(record);
                 if (holds(use.unread, name) || (!hasCell && std::string_view(field->name) == "xy")) break;
                 if (text.empty())
                     wrong = holds(use.needed, name) ? name + " is missing" : "";
-                else if ((namesCell(field->name) && !BoardCell::Parse(text)) ||
-                         (namesCells(field->name) && !BoardCell::ParseList(text)))
+                else if ((isCellField(field->name) && !BoardCell::Parse(text)) ||
+                         (isCellListField(field->name) && !BoardCell::ParseList(text)))
                     wrong = "there is no cell " + text;
                 break;
             }
@@ -124,12 +125,13 @@ std::string wrongCell(const CellUse& use, const RecordType& type, const void* re
             case Field::TextList:
                 break;
             case Field::Record:
-                wrong = wrongCell(use, field->record(), static_cast<const char*>(record) + field->offset, name + ".");
+                wrong = describeWrongCell(use, field->record(), static_cast<const char*>(record) + field->offset,
+                                          name + ".");
                 break;
             case Field::RecordList: {
                 const void* list = static_cast<const char*>(record) + field->offset;
                 for (size_t i = 0; wrong.empty() && i < field->list->count(list); ++i)
-                    wrong = wrongCell(use, field->record(), field->list->at(list, i), name + ".");
+                    wrong = describeWrongCell(use, field->record(), field->list->at(list, i), name + ".");
                 break;
             }
         }
@@ -153,15 +155,15 @@ bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* recor
     const JsonData json = JsonData::parse(event.eventDataStr, fault);
     if (!fault.empty()) return skip(fault);
     if (!Codec::DecodeRecord(json, type, record)) return skip("its record can't be read");
-    // Refills fall where the client's own rule lets them; their cells say nothing.
+    // The client decides by itself where new pieces fall, so the cells of a refill don't matter.
     if (&type == &RoundEvent_SpriteFill::recordType()) return true;
     static const CellUse usual{};
     const auto use = std::find_if(std::begin(cellUses), std::end(cellUses),
                                   [&](const CellUse& one) { return one.event == event.eventType; });
-    const std::string wrong = wrongCell(use == std::end(cellUses) ? usual : *use, type, record, {});
+    const std::string wrong = describeWrongCell(use == std::end(cellUses) ? usual : *use, type, record, {});
     if (!wrong.empty()) return skip(wrong);
     if (&type == &RoundEvent_AtkRandom::recordType()) {
-        // The first blow names the attacker of all.
+        // Only the first entry has the attacker's cell.
         const auto& blows = static_cast<const RoundEvent_AtkRandom*>(record)->atkList;
         if (blows.empty() || blows.front().heroXy.empty()) return skip("nobody attacks");
     }

@@ -20,7 +20,7 @@ int cellNumber(std::string_view text) {
 }
 
 template <class Add>
-static void eachPiece(std::string_view cell, Add add) {
+static void forEachListItem(std::string_view cell, Add add) {
     for (;;) {
         const size_t end = cell.find(':');
         add(cell.substr(0, end));
@@ -29,7 +29,7 @@ static void eachPiece(std::string_view cell, Add add) {
     }
 }
 
-static void fill(const Column& column, void* row, std::string_view cell) {
+static void readCell(const Column& column, void* row, std::string_view cell) {
     if (cell.empty()) return;
     void* field = static_cast<char*>(row) + column.offset;
     switch (column.kind) {
@@ -40,12 +40,12 @@ static void fill(const Column& column, void* row, std::string_view cell) {
             *static_cast<std::string*>(field) = cell;
             break;
         case Column::IntList:
-            eachPiece(cell,
-                      [&](std::string_view one) { static_cast<std::vector<int>*>(field)->push_back(cellNumber(one)); });
+            forEachListItem(
+                cell, [&](std::string_view one) { static_cast<std::vector<int>*>(field)->push_back(cellNumber(one)); });
             break;
         case Column::TextList:
-            eachPiece(cell,
-                      [&](std::string_view one) { static_cast<std::vector<std::string>*>(field)->emplace_back(one); });
+            forEachListItem(
+                cell, [&](std::string_view one) { static_cast<std::vector<std::string>*>(field)->emplace_back(one); });
             break;
     }
 }
@@ -54,21 +54,21 @@ void readRows(const std::string& text, std::span<const Column> columns, const st
     engine::CsvReader reader(text);
     std::vector<std::string> headers;
     if (reader.next()) headers.assign(reader.cells().begin(), reader.cells().end());
-    // Where each column stands in the file, or -1.
+    // The position of each column in the file, or -1 if the file doesn't have it.
     std::vector<int> places;
     for (const Column& column : columns) {
         const auto found = std::find(headers.begin(), headers.end(), column.header);
         places.push_back(found == headers.end() ? -1 : static_cast<int>(found - headers.begin()));
     }
     if (places[0] < 0) throw std::runtime_error("there is no column " + std::string(columns[0].header));
-    // The second row describes the columns for the designers.
+    // Skip the second row: it describes the columns for the designers.
     if (!reader.next()) return;
     while (reader.next()) {
         void* row = add();
         for (size_t i = 0; i < columns.size(); ++i) {
             if (places[i] < 0) continue;
             try {
-                fill(columns[i], row, reader.cells()[static_cast<size_t>(places[i])]);
+                readCell(columns[i], row, reader.cells()[static_cast<size_t>(places[i])]);
             } catch (const std::runtime_error& error) {
                 throw std::runtime_error("line " + std::to_string(reader.line()) + ", column " + columns[i].header +
                                          ": " + error.what());

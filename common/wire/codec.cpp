@@ -8,18 +8,18 @@
 #include "engine/base/random.h"
 #include "engine/base/utf.h"
 
-using engine::Announcement;
 using engine::Field;
+using engine::MessageType;
 using engine::RecordType;
 
 namespace {
 
-// Own fields of requests begin behind "b", those of replies behind "e".
+// Index of the first key for a message's own fields. The keys before it are used for the fields that all messages have.
 constexpr size_t requestKeys = 1, replyKeys = 4;
 
 const std::string& keyAt(size_t place) {
-    static const std::array<std::string, replyKeys + engine::mostFields> keys = [] {
-        std::array<std::string, replyKeys + engine::mostFields> all;
+    static const std::array<std::string, replyKeys + engine::maxFields> keys = [] {
+        std::array<std::string, replyKeys + engine::maxFields> all;
         for (size_t i = 0; i < all.size(); ++i)
             all[i] = i < 25 ? std::string(1, static_cast<char>('b' + i)) : "a" + std::to_string(i - 24);
         return all;
@@ -60,21 +60,21 @@ void writeFields(const RecordType& type, const void* record, size_t firstKey, st
                 }
                 break;
             case Field::Text:
-                if (const auto& text = field->in<std::string>(record); !text.empty()) {
+                if (const auto& text = field->valueIn<std::string>(record); !text.empty()) {
                     writeKey(out, key);
-                    engine::writeJsonText(out, text);
+                    engine::appendJsonString(out, text);
                 }
                 break;
             case Field::IntList: {
-                const auto& list = field->in<std::vector<int>>(record);
+                const auto& list = field->valueIn<std::vector<int>>(record);
                 writeKey(out, key);
                 writeList(out, list.size(), [&](size_t i) { writeInt(out, list[i]); });
                 break;
             }
             case Field::TextList: {
-                const auto& list = field->in<std::vector<std::string>>(record);
+                const auto& list = field->valueIn<std::vector<std::string>>(record);
                 writeKey(out, key);
-                writeList(out, list.size(), [&](size_t i) { engine::writeJsonText(out, list[i]); });
+                writeList(out, list.size(), [&](size_t i) { engine::appendJsonString(out, list[i]); });
                 break;
             }
             case Field::Record:
@@ -94,28 +94,28 @@ void writeFields(const RecordType& type, const void* record, size_t firstKey, st
 }
 
 const RecordType& typeOf(int command) {
-    const Announcement* entry = Announcement::find(command);
-    if (!entry) throw std::logic_error("no ANNOUNCE for the message class of " + std::to_string(command));
+    const MessageType* entry = MessageType::find(command);
+    if (!entry) throw std::logic_error("no REGISTER_MESSAGE for the message class of " + std::to_string(command));
     return entry->type();
 }
 
-constexpr size_t noPlace = ~size_t{0};
+constexpr size_t noKey = ~size_t{0};
 
-// The reverse of keyAt().
-size_t placeOf(std::string_view key) {
+// Returns the index of a key. This is the reverse of keyAt().
+size_t keyIndex(std::string_view key) {
     if (key.size() == 1 && key[0] >= 'b' && key[0] <= 'z') return static_cast<size_t>(key[0] - 'b');
     size_t number = 0;
-    if (key.size() < 2 || key[0] != 'a' || key[1] == '0') return noPlace;
+    if (key.size() < 2 || key[0] != 'a' || key[1] == '0') return noKey;
     const auto [rest, error] = std::from_chars(key.data() + 1, key.data() + key.size(), number);
-    return error == std::errc() && rest == key.data() + key.size() ? number + 24 : noPlace;
+    return error == std::errc() && rest == key.data() + key.size() ? number + 24 : noKey;
 }
 
-// Whether the keys come as the fields stand, each once.
+// Returns whether the keys are in the order of the fields, each at most once.
 bool isInOrder(const std::vector<JsonData::Member>& members) {
     size_t next = 0;
     for (const JsonData::Member& member : members) {
-        const size_t place = placeOf(member.first);
-        if (place == noPlace) continue;
+        const size_t place = keyIndex(member.first);
+        if (place == noKey) continue;
         if (place < next) return false;
         next = place + 1;
     }
@@ -159,11 +159,11 @@ bool readField(const JsonData& value, const Field& field, void* record) {
             }
             return false;
         case Field::Text:
-            return readText(value, field.in<std::string>(record));
+            return readText(value, field.valueIn<std::string>(record));
         case Field::IntList:
-            return readList(value, field.in<std::vector<int>>(record), readInt);
+            return readList(value, field.valueIn<std::vector<int>>(record), readInt);
         case Field::TextList:
-            return readList(value, field.in<std::vector<std::string>>(record), readText);
+            return readList(value, field.valueIn<std::vector<std::string>>(record), readText);
         case Field::Record:
             if (value.isNull()) return false;
             Codec::DecodeRecord(value, field.record(), static_cast<char*>(record) + field.offset);
@@ -180,7 +180,7 @@ bool readField(const JsonData& value, const Field& field, void* record) {
     return false;
 }
 
-// In the order of the fields, since the first broken one ends it.
+// Reads in the order of the fields, not of the JSON. So a wrong value leaves exactly the fields before it set.
 bool readFields(const JsonData& json, const RecordType& type, void* record, size_t firstKey) {
     const Field* field = type.fields;
     if (!isInOrder(json.members())) {
@@ -192,8 +192,8 @@ bool readFields(const JsonData& json, const RecordType& type, void* record, size
     }
     size_t next = firstKey;
     for (const JsonData::Member& member : json.members()) {
-        const size_t place = placeOf(member.first);
-        if (place == noPlace || place < firstKey) continue;
+        const size_t place = keyIndex(member.first);
+        if (place == noKey || place < firstKey) continue;
         for (; next < place && field->name; ++next) ++field;
         if (!field->name) return true;
         if (!readField(member.second, *field, record)) return false;
@@ -239,7 +239,7 @@ std::string Codec::EncodeReply(const HttpMsgRspdBase& reply) {
     }
     if (!reply.message.empty()) {
         writeKey(out, "e");
-        engine::writeJsonText(out, reply.message);
+        engine::appendJsonString(out, reply.message);
     }
     writeFields(typeOf(reply.GetCMD()), &reply, replyKeys, out);
     return out + "}";
@@ -261,16 +261,16 @@ static void nameFields(const RecordType& type, const void* record, std::string& 
                 writeInt(out, field->number(record));
                 break;
             case Field::Text:
-                engine::writeJsonText(out, field->in<std::string>(record));
+                engine::appendJsonString(out, field->valueIn<std::string>(record));
                 break;
             case Field::IntList: {
-                const auto& list = field->in<std::vector<int>>(record);
+                const auto& list = field->valueIn<std::vector<int>>(record);
                 writeList(out, list.size(), [&](size_t i) { writeInt(out, list[i]); });
                 break;
             }
             case Field::TextList: {
-                const auto& list = field->in<std::vector<std::string>>(record);
-                writeList(out, list.size(), [&](size_t i) { engine::writeJsonText(out, list[i]); });
+                const auto& list = field->valueIn<std::vector<std::string>>(record);
+                writeList(out, list.size(), [&](size_t i) { engine::appendJsonString(out, list[i]); });
                 break;
             }
             case Field::Record:
@@ -331,7 +331,7 @@ std::string MsgHelper::DecodeBase64String(std::string_view scrambled) {
 
 std::string MsgHelper::EncodeMsg(int command, std::string_view payload) {
     std::string out = "{\"c\":" + std::to_string(command) + ",\"r\":";
-    engine::writeJsonText(out, payload);
+    engine::appendJsonString(out, payload);
     return out + "}";
 }
 
@@ -339,7 +339,7 @@ bool MsgHelper::PeekMsg(const JsonData& envelope, int& command, std::string& con
     const JsonData* c = envelope.find("c");
     const JsonData* r = envelope.find("r");
     if (!c || !r || !readInt(*c, command)) return false;
-    content = r->text();  // empty for an object, which is no payload
+    content = r->text();  // empty for a JSON object, because the content must be a text
     return true;
 }
 

@@ -20,28 +20,28 @@ namespace engine {
 
 namespace {
 
-// The mixer uses the format of the sound files. With another one, each file would take longer to load.
+// The format of the sound files. With any other one, each file would be converted when it is loaded, which takes time.
 constexpr int rate = 32000, channels = 1;
 
 // SDL_mixer clips the sum of all voices if it is too loud. To prevent that, each voice is mixed at a volume divided by
-// this factor. makeLoud() multiplies the sum by the factor again and limits it.
-constexpr int headroom = 2;
+// this factor. restoreVolume() multiplies the sum by the factor again and limits it.
+constexpr int volumeDivisor = 2;
 
-void makeLoud(void*, uint8_t* stream, int length) {
+void restoreVolume(void*, uint8_t* stream, int length) {
     auto* samples = reinterpret_cast<int16_t*>(stream);
-    for (int i = 0; i < length / 2; ++i) samples[i] = AudioOutput::loud(samples[i] * headroom);
+    for (int i = 0; i < length / 2; ++i) samples[i] = AudioOutput::limit(samples[i] * volumeDivisor);
 }
 
 // The source that last played on each voice. A voice is a channel of SDL_mixer, and sources take turns on it.
-std::vector<const AudioSource*> owners;
+std::vector<const AudioSource*> voiceOwners;
 
 void addVoices() {
-    owners.resize(owners.size() + 32);
-    Mix_AllocateChannels(static_cast<int>(owners.size()));
+    voiceOwners.resize(voiceOwners.size() + 32);
+    Mix_AllocateChannels(static_cast<int>(voiceOwners.size()));
 }
 
 // Opens the sound device at the first call. If there is none, the game runs without sound.
-bool isOpen() {
+bool ensureDeviceOpen() {
     static const bool open = [] {
         const auto tryOpen = [] {
             return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
@@ -53,10 +53,10 @@ bool isOpen() {
             SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
             if (!tryOpen()) return false;
         }
-        Mix_SetPostMix(&makeLoud, nullptr);
+        Mix_SetPostMix(&restoreVolume, nullptr);
         addVoices();
         std::atexit([] {
-            std::ranges::fill(owners, nullptr);  // sources may outlive the mixer
+            std::ranges::fill(voiceOwners, nullptr);  // sources may outlive the mixer
             Mix_CloseAudio();
         });
         return true;
@@ -64,25 +64,25 @@ bool isOpen() {
     return open;
 }
 
-std::vector<std::string>& log() {
+std::vector<std::string>& playedNames() {
     static std::vector<std::string> names;
     return names;
 }
 
 }  // namespace
 
-int16_t AudioOutput::loud(int sample) {
-    constexpr float full = 32767, bent = 0.7f * full;
+int16_t AudioOutput::limit(int sample) {
+    constexpr float full = 32767, threshold = 0.7f * full;
     const float size = std::abs(static_cast<float>(sample));
-    if (size <= bent) return static_cast<int16_t>(sample);
-    const float room = full - bent, more = size - bent;
-    return static_cast<int16_t>(std::copysign(bent + more * room / (more + room), static_cast<float>(sample)));
+    if (size <= threshold) return static_cast<int16_t>(sample);
+    const float room = full - threshold, more = size - threshold;
+    return static_cast<int16_t>(std::copysign(threshold + more * room / (more + room), static_cast<float>(sample)));
 }
 
 struct AudioClip::Data {
     explicit Data(const std::optional<std::string>& wav)
         : chunk(wav ? Mix_LoadWAV_RW(SDL_RWFromConstMem(wav->data(), static_cast<int>(wav->size())), 1) : nullptr) {
-        if (chunk) Mix_VolumeChunk(chunk, MIX_MAX_VOLUME / headroom);
+        if (chunk) Mix_VolumeChunk(chunk, MIX_MAX_VOLUME / volumeDivisor);
     }
     ~Data() {
         if (chunk) Mix_FreeChunk(chunk);
@@ -91,14 +91,14 @@ struct AudioClip::Data {
 };
 
 // Preloaded sounds by file name. load() takes a sound out and leaves null, so that it isn't preloaded again.
-struct AudioClip::Shelf {
+struct AudioClip::PreloadCache {
     using Reader = std::function<std::optional<std::string>()>;
     std::mutex mutex;
     std::map<std::string, std::unique_ptr<Data>> read;
-    std::vector<std::future<void>> readers;
+    std::vector<std::future<void>> preloads;
 
-    static Shelf& inst() {
-        static Shelf one;
+    static PreloadCache& inst() {
+        static PreloadCache one;
         return one;
     }
     std::unique_ptr<Data> take(const std::string& file) {
@@ -109,39 +109,39 @@ struct AudioClip::Shelf {
         const std::lock_guard<std::mutex> lock(mutex);
         return read.contains(file);
     }
-    void put(const std::string& file, const Reader& reader, size_t longest) {
+    void preload(const std::string& file, const Reader& reader, size_t maxBytes) {
         const std::optional<std::string> wav = has(file) ? std::nullopt : reader();
-        if (!wav || wav->size() > longest) return;
+        if (!wav || wav->size() > maxBytes) return;
         auto data = std::make_unique<Data>(wav);
         const std::lock_guard<std::mutex> lock(mutex);
         read.emplace(file, std::move(data));
     }
-    // Reads the files one after another on a new thread, and keeps those of up to `longest` bytes.
-    void fill(const std::vector<std::string>& files, size_t longest) {
+    // Reads the files one after another on a new thread, and keeps those of up to `maxBytes` bytes.
+    void preloadInBackground(const std::vector<std::string>& files, size_t maxBytes) {
         std::vector<std::pair<std::string, Reader>> all;
         for (const std::string& file : files)
             if (!has(file)) all.emplace_back(file, Assets::reader(file));
         if (all.empty()) return;
-        readers.push_back(std::async(std::launch::async, [this, all, longest] {
-            for (const auto& [file, reader] : all) put(file, reader, longest);
+        preloads.push_back(std::async(std::launch::async, [this, all, maxBytes] {
+            for (const auto& [file, reader] : all) preload(file, reader, maxBytes);
         }));
     }
 };
 
-static std::string nameOf(const std::string& path) {
+static std::string clipName(const std::string& path) {
     return path.starts_with("Musics/") ? path.substr(7) : path;
 }
-static std::string fileOf(const std::string& path) {
-    return "sounds/" + nameOf(path) + ".wav";
+static std::string clipFile(const std::string& path) {
+    return "sounds/" + clipName(path) + ".wav";
 }
 
 AudioClip::AudioClip(std::string name, std::unique_ptr<Data> data) : m_name(std::move(name)), m_data(std::move(data)) {}
 AudioClip::~AudioClip() = default;
 
 std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
-    if (!isOpen()) return nullptr;
-    const std::string name = nameOf(path), file = fileOf(path);
-    std::unique_ptr<Data> data = Shelf::inst().take(file);
+    if (!ensureDeviceOpen()) return nullptr;
+    const std::string name = clipName(path), file = clipFile(path);
+    std::unique_ptr<Data> data = PreloadCache::inst().take(file);
     if (!data) data = std::make_unique<Data>(Assets::read(file));
     if (!data->chunk) {
         Log::warningOnce("there is no sound " + name + (Assets::exists(file) ? ", its file is broken" : ""));
@@ -151,7 +151,7 @@ std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
 }
 
 // Whether a WAV file is truncated. SDL_mixer would play the remaining part without an error.
-static bool isCut(std::string_view file) {
+static bool isTruncated(std::string_view file) {
     if (!file.starts_with("RIFF") || file.size() < 8) return false;
     uint32_t rest = 0;
     for (const size_t i : {7, 6, 5, 4}) rest = rest << 8 | static_cast<uint8_t>(file[i]);
@@ -159,28 +159,28 @@ static bool isCut(std::string_view file) {
 }
 
 std::shared_ptr<AudioClip> AudioClip::decode(const std::string& name, const std::string& file) {
-    if (!isOpen() || isCut(file)) return nullptr;
+    if (!ensureDeviceOpen() || isTruncated(file)) return nullptr;
     auto data = std::make_unique<Data>(file);
     return data->chunk ? std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data))) : nullptr;
 }
 
-void AudioClip::prepare(const std::string& path) {
-    if (isOpen()) Shelf::inst().fill({fileOf(path)}, std::string::npos);
+void AudioClip::preload(const std::string& path) {
+    if (ensureDeviceOpen()) PreloadCache::inst().preloadInBackground({clipFile(path)}, std::string::npos);
 }
 
-void AudioClip::prepareShort() {
-    constexpr size_t longest = 1 << 20;
-    if (!isOpen()) return;
+void AudioClip::preloadShort() {
+    constexpr size_t maxBytes = 1 << 20;
+    if (!ensureDeviceOpen()) return;
     std::vector<std::string> files = Assets::list("sounds", "*.wav");
     for (std::string& file : files) file = "sounds/" + file;
-    Shelf::inst().fill(files, longest);
+    PreloadCache::inst().preloadInBackground(files, maxBytes);
 }
 
-bool AudioClip::isPreparing() {
-    std::vector<std::future<void>>& readers = Shelf::inst().readers;
-    std::erase_if(readers,
+bool AudioClip::isPreloading() {
+    std::vector<std::future<void>>& preloads = PreloadCache::inst().preloads;
+    std::erase_if(preloads,
                   [](const auto& one) { return one.wait_for(std::chrono::seconds(0)) != std::future_status::timeout; });
-    return !readers.empty();
+    return !preloads.empty();
 }
 
 double AudioClip::length() const {
@@ -192,11 +192,11 @@ AudioSource::~AudioSource() {
 }
 
 bool AudioSource::hasVoice() const {
-    return m_voice >= 0 && owners[static_cast<size_t>(m_voice)] == this;
+    return m_voice >= 0 && voiceOwners[static_cast<size_t>(m_voice)] == this;
 }
 
 void AudioSource::play() {
-    if (!clip || !enabled() || !node()->activeInScene()) return;
+    if (!clip || !enabled() || !node()->isActiveInScene()) return;
     if (m_paused && hasVoice()) {
         Mix_Resume(m_voice);
         m_paused = false;
@@ -205,9 +205,9 @@ void AudioSource::play() {
     }
     stop();
     m_playing = true;
-    m_endless = loop;
+    m_loops = loop;
     m_endsAt = Clock::sinceStart() + clip->length();
-    log().push_back(clip->name());
+    playedNames().push_back(clip->name());
     const int times = loop ? -1 : 0;
     m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
     if (m_voice < 0) {
@@ -215,7 +215,7 @@ void AudioSource::play() {
         m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
     }
     if (m_voice < 0) return;
-    owners[static_cast<size_t>(m_voice)] = this;
+    voiceOwners[static_cast<size_t>(m_voice)] = this;
     setVolume(m_volume);
 }
 
@@ -228,7 +228,7 @@ void AudioSource::pause() {
 
 void AudioSource::stop() {
     if (hasVoice()) {
-        owners[static_cast<size_t>(m_voice)] = nullptr;
+        voiceOwners[static_cast<size_t>(m_voice)] = nullptr;
         Mix_HaltChannel(m_voice);
     }
     m_voice = -1;
@@ -236,7 +236,7 @@ void AudioSource::stop() {
 }
 
 bool AudioSource::isPlaying() const {
-    return m_playing && !m_paused && (m_endless || Clock::sinceStart() < m_endsAt);
+    return m_playing && !m_paused && (m_loops || Clock::sinceStart() < m_endsAt);
 }
 
 void AudioSource::setVolume(float volume) {
@@ -249,10 +249,10 @@ void AudioSource::onDisable() {
 }
 
 const std::vector<std::string>& AudioLog::played() {
-    return log();
+    return playedNames();
 }
 void AudioLog::clear() {
-    log().clear();
+    playedNames().clear();
 }
 
 }  // namespace engine

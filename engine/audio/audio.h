@@ -16,12 +16,12 @@ class AudioClip {
     static std::shared_ptr<AudioClip> load(const std::string& path);
     // Decodes the content of a sound file. Returns null if it is broken or incomplete.
     static std::shared_ptr<AudioClip> decode(const std::string& name, const std::string& file);
-    // Preloads a sound on another thread, for long music that will play soon.
-    static void prepare(const std::string& path);
+    // Loads a sound on another thread before it is needed. Call this for long music, which preloadShort() skips.
+    static void preload(const std::string& path);
     // Preloads all short sounds, so that no frame has to wait for one.
-    static void prepareShort();
+    static void preloadShort();
     // Whether sounds are still being preloaded. Tests that run faster than real time slow down until that is done.
-    static bool isPreparing();
+    static bool isPreloading();
     ~AudioClip();
     double length() const;
     const std::string& name() const { return m_name; }
@@ -29,7 +29,7 @@ class AudioClip {
   private:
     friend class AudioSource;
     struct Data;
-    struct Shelf;
+    struct PreloadCache;
     AudioClip(std::string name, std::unique_ptr<Data> data);
     std::string m_name;
     std::unique_ptr<Data> m_data;
@@ -59,7 +59,7 @@ class AudioSource : public Behaviour {
 
     float m_volume = 1;
     int m_voice = -1;
-    bool m_playing = false, m_paused = false, m_endless = false;
+    bool m_playing = false, m_paused = false, m_loops = false;
     double m_endsAt = 0;  // time on the engine's clock; while paused, the remaining seconds
 };
 
@@ -67,10 +67,10 @@ class AudioSource : public Behaviour {
 class AudioOutput {
   public:
     // Limits a mixed sample to 16 bits. Quiet samples stay as they are, loud ones are compressed.
-    static int16_t loud(int sample);
+    static int16_t limit(int sample);
 };
 
-// Names of all sounds that were started, newest last. For tests.
+// Lets tests check which sounds the game has started. played() returns their names, newest last.
 class AudioLog {
   public:
     static const std::vector<std::string>& played();

@@ -20,7 +20,7 @@ class ActionTarget {
     }
     explicit operator bool() const { return m_object || m_callable; }
     // Returns false once the action's owner is destroyed. From then on, calling the action does nothing.
-    bool alive() const { return !m_owned || m_owner.get(); }
+    bool isAlive() const { return !m_owned || m_owner.get(); }
     // Returns the engine object to which the action is bound. Null if there is none, or if it was destroyed.
     Object* owner() const { return m_owner.get(); }
 
@@ -33,7 +33,7 @@ class ActionTarget {
     bool m_owned = false;
     unsigned char m_method[2 * sizeof(void*)] = {};
     std::shared_ptr<void> m_callable;
-    void (*m_plain)(const ActionTarget&) = nullptr;
+    void (*m_callWithoutArguments)(const ActionTarget&) = nullptr;
 };
 
 // A callback that can be compared. Two actions are equal if they have the same object and method. So a listener that
@@ -49,12 +49,12 @@ class Action : public ActionTarget {
     template <class T, class C, class R, class... P>
     requires std::is_base_of_v<C, T> Action(T* object, R (C::*method)(P...)) {
         bind<C, R (C::*)(P...), P...>(object, method);
-        follow(object);
+        setOwner(object);
     }
     template <class T, class C, class R, class... P>
     requires std::is_base_of_v<C, T> Action(T* object, R (C::*method)(P...) const) {
         bind<C, R (C::*)(P...) const, P...>(object, method);
-        follow(object);
+        setOwner(object);
     }
 
     template <class F>
@@ -73,10 +73,10 @@ class Action : public ActionTarget {
     // Makes an action from a method that takes a class derived from the action's argument type. The caller must make
     // sure that only objects of the derived class are passed.
     template <class T, class C, class R, class P>
-    static Action casting(T* object, R (C::*method)(P)) {
+    static Action withDowncast(T* object, R (C::*method)(P)) {
         Action action;
-        action.identify(static_cast<C*>(object), method);
-        action.follow(object);
+        action.setMethod(static_cast<C*>(object), method);
+        action.setOwner(object);
         action.m_call = [](const ActionTarget& self, Args... args) {
             R (C::*stored)(P);
             std::memcpy(&stored, static_cast<const Action&>(self).m_method, sizeof stored);
@@ -90,16 +90,16 @@ class Action : public ActionTarget {
     requires(sizeof...(None) == 0 && sizeof...(Args) > 0) Action(const Action<None...>& plain) : ActionTarget(plain) {}
 
     void operator()(Args... args) const {
-        if (!*this || !alive()) return;
+        if (!*this || !isAlive()) return;
         if (m_call)
             m_call(*this, args...);
-        else if (m_plain)
-            m_plain(*this);
+        else if (m_callWithoutArguments)
+            m_callWithoutArguments(*this);
     }
 
   private:
     template <class C, class M>
-    void identify(C* object, M method) {
+    void setMethod(C* object, M method) {
         static_assert(sizeof(M) <= sizeof m_method);
         m_object = const_cast<std::remove_const_t<C>*>(object);
         std::memcpy(m_method, &method, sizeof method);
@@ -107,7 +107,7 @@ class Action : public ActionTarget {
     // Makes the object the action's owner if it is an engine Object. Checks the type T, because the class that declares
     // the method may be a base class that isn't derived from Object.
     template <class T>
-    void follow(T* object) {
+    void setOwner(T* object) {
         Object* owner = nullptr;
         if constexpr (std::is_base_of_v<Object, T>)
             owner = const_cast<std::remove_const_t<T>*>(object);
@@ -120,9 +120,9 @@ class Action : public ActionTarget {
     template <class C, class M, class... P>
     void bind(C* object, M method) {
         static_assert(sizeof...(P) == 0 || std::is_invocable_v<M, C*, Args...>, "the method takes other arguments");
-        identify(object, method);
+        setMethod(object, method);
         if constexpr (sizeof...(P) == 0) {
-            m_plain = [](const ActionTarget& self) {
+            m_callWithoutArguments = [](const ActionTarget& self) {
                 M stored;
                 std::memcpy(&stored, static_cast<const Action&>(self).m_method, sizeof stored);
                 (static_cast<C*>(static_cast<const Action&>(self).m_object)->*stored)();
@@ -143,7 +143,7 @@ class Action : public ActionTarget {
                 (*static_cast<F*>(static_cast<const Action&>(self).m_callable.get()))(args...);
             };
         else
-            m_plain = [](const ActionTarget& self) {
+            m_callWithoutArguments = [](const ActionTarget& self) {
                 (*static_cast<F*>(static_cast<const Action&>(self).m_callable.get()))();
             };
     }
@@ -164,7 +164,7 @@ class Event {
     using Listener = Action<Args...>;
 
     // A listener that is added twice is called twice.
-    void add(Listener listener) { writable().push_back(std::move(listener)); }
+    void add(Listener listener) { writableListeners().push_back(std::move(listener)); }
     // Does nothing if an equal listener is already there.
     void addOnce(Listener listener) {
         if (!has(listener)) add(std::move(listener));
@@ -172,7 +172,7 @@ class Event {
     // Removes only the last of several equal listeners.
     void remove(const Listener& listener) {
         if (!has(listener)) return;
-        std::vector<Listener>& all = writable();
+        std::vector<Listener>& all = writableListeners();
         for (size_t i = all.size(); i-- > 0;) {
             if (all[i] == listener) {
                 all.erase(all.begin() + static_cast<std::ptrdiff_t>(i));
@@ -195,14 +195,14 @@ class Event {
         return false;
     }
 
-    // Calls only one listener: the one whose owner gets the highest value from `rank`. If several do, calls the one
-    // that was added last. Ignores listeners whose owner is destroyed. Returns false if there was none to call.
+    // Calls only the listener whose owner gets the highest value from `rank`, or the last added of several such
+    // listeners. Ignores listeners whose owner is destroyed. Returns false if no listener was called.
     template <class Rank>
     bool raiseHighest(Rank rank, Args... args) const {
         const Listener* highest = nullptr;
         for (size_t i = size(); i-- > 0;) {
             const Listener& one = (*m_listeners)[i];
-            if (one.alive() && (!highest || rank(one.owner()) > rank(highest->owner()))) highest = &one;
+            if (one.isAlive() && (!highest || rank(one.owner()) > rank(highest->owner()))) highest = &one;
         }
         if (!highest) return false;
         const Listener chosen = *highest;
@@ -213,19 +213,19 @@ class Event {
         return raiseHighest([](const Object*) { return 0; }, args...);
     }
     void raise(Args... args) const {
-        each([&](const Listener& listener) { listener(args...); });
+        forEach([&](const Listener& listener) { listener(args...); });
     }
-    // Passes each listener to `call` instead of calling it, for example to catch the exceptions of each one.
+    // Passes each listener to `call` instead of calling it. The caller can then catch the exceptions of each listener.
     template <class Call>
-    void each(Call call) const {
+    void forEach(Call call) const {
         if (!m_listeners) return;
         std::shared_ptr<const std::vector<Listener>> snapshot = m_listeners;
         for (const Listener& listener : *snapshot) call(listener);
     }
 
   private:
-    // Returns the list for changes. Copies it first if a raise() is still reading it.
-    std::vector<Listener>& writable() {
+    // Returns the list so that it can be changed. Copies the list first if a raise() is still reading it.
+    std::vector<Listener>& writableListeners() {
         if (!m_listeners)
             m_listeners = std::make_shared<std::vector<Listener>>();
         else if (m_listeners.use_count() > 1)

@@ -7,7 +7,7 @@ namespace engine {
 
 namespace {
 
-struct State {
+struct ClockState {
     bool byHand = false;
     double step = 1.0 / 60;
     double scale = 1;
@@ -16,18 +16,18 @@ struct State {
     double time = 0;
     double sinceStart = 0;
     int64_t frame = 0;
-    // The wall clock's difference from the system clock or, if tests step the clock, from sinceStart. In milliseconds.
-    double wallBase = 0;
-    std::chrono::steady_clock::time_point last = std::chrono::steady_clock::now();
+    // What utcMilliseconds() adds to the system's time or, while tests step the clock, to sinceStart.
+    double wallOffset = 0;
+    std::chrono::steady_clock::time_point lastFrameAt = std::chrono::steady_clock::now();
 };
-State state;
+ClockState state;
 
 int64_t systemMilliseconds() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-double sinceBoot() {
+double secondsSinceBoot() {
 #ifdef CLOCK_BOOTTIME
     std::timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);
@@ -44,8 +44,8 @@ void Clock::nextFrame() {
         state.delta = state.step;
     } else {
         auto now = std::chrono::steady_clock::now();
-        state.delta = std::min(0.25, std::chrono::duration<double>(now - state.last).count());
-        state.last = now;
+        state.delta = std::min(0.25, std::chrono::duration<double>(now - state.lastFrameAt).count());
+        state.lastFrameAt = now;
     }
     state.scaledDelta = state.delta * state.scale;
     state.sinceStart += state.delta;
@@ -54,18 +54,18 @@ void Clock::nextFrame() {
 }
 
 void Clock::stepByHand(double step) {
-    if (!state.byHand) state.wallBase = static_cast<double>(systemMilliseconds()) - state.sinceStart * 1000;
+    if (!state.byHand) state.wallOffset = static_cast<double>(systemMilliseconds()) - state.sinceStart * 1000;
     state.byHand = true;
     state.step = step;
 }
 
 void Clock::followRealTime() {
-    if (state.byHand) state.wallBase = 0;
+    if (state.byHand) state.wallOffset = 0;
     state.byHand = false;
-    state.last = std::chrono::steady_clock::now();
+    state.lastFrameAt = std::chrono::steady_clock::now();
 }
 
-bool Clock::isByHand() {
+bool Clock::isSteppedByHand() {
     return state.byHand;
 }
 double Clock::deltaTime() {
@@ -80,10 +80,10 @@ double Clock::time() {
 double Clock::sinceStart() {
     return state.sinceStart;
 }
-double Clock::withPauses() {
+double Clock::realSeconds() {
     if (state.byHand) return state.sinceStart;
-    static const double start = sinceBoot();
-    return sinceBoot() - start;
+    static const double start = secondsSinceBoot();
+    return secondsSinceBoot() - start;
 }
 int64_t Clock::frame() {
     return state.frame;
@@ -96,8 +96,8 @@ void Clock::setTimeScale(double scale) {
 }
 
 int64_t Clock::utcMilliseconds() {
-    if (state.byHand) return static_cast<int64_t>(state.wallBase + state.sinceStart * 1000);
-    return systemMilliseconds() + static_cast<int64_t>(state.wallBase);
+    if (state.byHand) return static_cast<int64_t>(state.wallOffset + state.sinceStart * 1000);
+    return systemMilliseconds() + static_cast<int64_t>(state.wallOffset);
 }
 
 std::tm Clock::localTime() {
@@ -112,7 +112,7 @@ std::tm Clock::localTime(int64_t utcMilliseconds) {
 }
 
 void Clock::setUtcMilliseconds(int64_t milliseconds) {
-    state.wallBase += static_cast<double>(milliseconds - utcMilliseconds());
+    state.wallOffset += static_cast<double>(milliseconds - utcMilliseconds());
 }
 
 }  // namespace engine

@@ -5,8 +5,8 @@
 
 namespace engine {
 
-// The only source of time. It advances once a frame, normally by the real time that has passed. Tests call
-// stepByHand(). Each frame then advances the clock by a fixed time, however quickly it is computed.
+// The only source of time. It advances once a frame, normally by the real time that has passed. After a test has called
+// stepByHand(), each frame advances the clock by a fixed time instead.
 class Clock {
   public:
     // Starts a new frame and advances the time. Only the frame loop calls it. In real time, a frame counts as 0.25 s at
@@ -14,7 +14,7 @@ class Clock {
     static void nextFrame();
     static void stepByHand(double step);
     static void followRealTime();
-    static bool isByHand();
+    static bool isSteppedByHand();
 
     // Duration of the current frame in seconds, multiplied by timeScale(). For animations and routines.
     static double deltaTime();
@@ -23,7 +23,7 @@ class Clock {
     static double sinceStart();  // the sum of unscaledDeltaTime() so far; use it for timeouts
     // Real seconds since the first call, including all stalls and the time while the device sleeps. While tests step
     // the clock, this is the same as sinceStart().
-    static double withPauses();
+    static double realSeconds();
     static int64_t frame();
 
     static double timeScale();

@@ -9,7 +9,7 @@ namespace engine {
 static bool isSpace(char c) {
     return c == ' ' || c == '\t';
 }
-static bool isBreak(char c) {
+static bool isLineBreak(char c) {
     return c == '\n' || c == '\r';
 }
 
@@ -22,29 +22,29 @@ CsvReader::CsvReader(std::string_view text) : m_text(text) {
 }
 
 // Moves `at` past a line break, which is LF, CR or CR LF.
-void CsvReader::skipBreak(size_t& at) {
+void CsvReader::skipLineBreak(size_t& at) {
     if (m_text[at] == '\r' && at + 1 < m_text.size() && m_text[at + 1] == '\n') ++at;
     ++at;
     ++m_nextLine;
 }
 
 // Reads a quoted cell. `at` begins after the opening quote and ends after the closing one.
-std::string_view CsvReader::quoted(size_t& at) {
+std::string_view CsvReader::readQuotedCell(size_t& at) {
     const size_t begin = at;
-    bool doubled = false;
+    bool hasDoubledQuotes = false;
     while (at < m_text.size()) {
-        if (isBreak(m_text[at])) {
-            skipBreak(at);
+        if (isLineBreak(m_text[at])) {
+            skipLineBreak(at);
             continue;
         }
         if (m_text[at++] != '"') continue;
         if (at < m_text.size() && m_text[at] == '"') {
-            doubled = true;
+            hasDoubledQuotes = true;
             ++at;
             continue;
         }
         const std::string_view cell = m_text.substr(begin, at - 1 - begin);
-        if (!doubled) return cell;
+        if (!hasDoubledQuotes) return cell;
         std::string plain;
         for (size_t i = 0; i < cell.size(); ++i) {
             plain += cell[i];
@@ -56,11 +56,11 @@ std::string_view CsvReader::quoted(size_t& at) {
 }
 
 static void checkHeaders(const std::vector<std::string_view>& cells, int line) {
-    const auto alike = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+    const auto isSameLetter = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
     for (size_t i = 0; i < cells.size(); ++i)
         for (size_t k = i + 1; k < cells.size(); ++k)
             if (!cells[i].empty() &&
-                std::equal(cells[i].begin(), cells[i].end(), cells[k].begin(), cells[k].end(), alike))
+                std::equal(cells[i].begin(), cells[i].end(), cells[k].begin(), cells[k].end(), isSameLetter))
                 fail(line, "column \"" + std::string(cells[i]) + "\" stands twice");
 }
 
@@ -71,11 +71,11 @@ bool CsvReader::next() {
     for (;;) {
         size_t at = m_at;
         if (at < size && text[at] == '#')
-            while (at < size && !isBreak(text[at])) ++at;
+            while (at < size && !isLineBreak(text[at])) ++at;
         while (at < size && isSpace(text[at])) ++at;
         if (at == size) return false;
-        if (!isBreak(text[at])) break;
-        skipBreak(at);
+        if (!isLineBreak(text[at])) break;
+        skipLineBreak(at);
         m_at = at;
     }
     m_line = m_nextLine;
@@ -85,12 +85,12 @@ bool CsvReader::next() {
         while (at < size && isSpace(text[at])) ++at;
         if (at < size && text[at] == '"') {
             ++at;
-            m_cells.push_back(quoted(at));
+            m_cells.push_back(readQuotedCell(at));
             while (at < size && isSpace(text[at])) ++at;
-            if (at < size && text[at] != ',' && !isBreak(text[at])) fail(m_line, "text behind a closed quote");
+            if (at < size && text[at] != ',' && !isLineBreak(text[at])) fail(m_line, "text behind a closed quote");
         } else {
             const size_t begin = at;
-            while (at < size && text[at] != ',' && !isBreak(text[at])) ++at;
+            while (at < size && text[at] != ',' && !isLineBreak(text[at])) ++at;
             size_t end = at;
             while (end > begin && isSpace(text[end - 1])) --end;
             m_cells.emplace_back(text + begin, end - begin);
@@ -99,15 +99,15 @@ bool CsvReader::next() {
             ++at;
             continue;
         }
-        if (at < size) skipBreak(at);
+        if (at < size) skipLineBreak(at);
         m_at = at;
         break;
     }
-    if (m_width == 0) {
-        m_width = m_cells.size();
+    if (m_columnCount == 0) {
+        m_columnCount = m_cells.size();
         checkHeaders(m_cells, m_line);
-    } else if (m_cells.size() != m_width) {
-        fail(m_line, std::to_string(m_cells.size()) + " cells instead of " + std::to_string(m_width));
+    } else if (m_cells.size() != m_columnCount) {
+        fail(m_line, std::to_string(m_cells.size()) + " cells instead of " + std::to_string(m_columnCount));
     }
     return true;
 }

@@ -23,13 +23,13 @@ class CsvReader {
     int line() const { return m_line; }
 
   private:
-    std::string_view quoted(size_t& at);
-    void skipBreak(size_t& at);
+    std::string_view readQuotedCell(size_t& at);
+    void skipLineBreak(size_t& at);
 
     std::string_view m_text;
     size_t m_at = 0;
     int m_line = 0, m_nextLine = 1;
-    size_t m_width = 0;
+    size_t m_columnCount = 0;
     std::vector<std::string_view> m_cells;
     std::deque<std::string> m_unquoted;  // texts of cells with doubled quotes; all other cells point into m_text
 };

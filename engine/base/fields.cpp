@@ -4,24 +4,24 @@
 
 namespace engine {
 
-static std::map<int, const Announcement*>& announced() {
-    static std::map<int, const Announcement*> all;
+static std::map<int, const MessageType*>& messageTypesByCommand() {
+    static std::map<int, const MessageType*> all;
     return all;
 }
 
-Announcement::Announcement(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*))
+MessageType::MessageType(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*))
     : type(type), make(make), free(free) {
-    announced()[command] = this;
+    messageTypesByCommand()[command] = this;
 }
 
-const Announcement* Announcement::find(int command) {
-    const auto found = announced().find(command);
-    return found == announced().end() ? nullptr : found->second;
+const MessageType* MessageType::find(int command) {
+    const auto found = messageTypesByCommand().find(command);
+    return found == messageTypesByCommand().end() ? nullptr : found->second;
 }
 
-std::vector<int> Announcement::commands() {
+std::vector<int> MessageType::commands() {
     std::vector<int> all;
-    for (const auto& [command, entry] : announced()) all.push_back(command);
+    for (const auto& [command, entry] : messageTypesByCommand()) all.push_back(command);
     return all;
 }
 

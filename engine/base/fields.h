@@ -22,7 +22,7 @@ namespace engine {
 
 struct RecordType;
 
-constexpr int mostFields = 64;
+constexpr int maxFields = 64;
 // Counts the fields in the argument list of FIELDS.
 constexpr int countFields(std::string_view names) {
     int count = names.empty() ? 0 : 1;
@@ -31,7 +31,7 @@ constexpr int countFields(std::string_view names) {
 }
 
 // Functions that access a std::vector of records whose class the caller doesn't know.
-struct ListType {
+struct RecordListFunctions {
     void (*reserve)(void* list, size_t count);
     void* (*append)(void* list);  // returns the new record
     size_t (*count)(const void* list);
@@ -44,8 +44,8 @@ struct Field {
     const char* name = nullptr;  // null marks the end of the table
     Kind kind = Int;
     size_t offset = 0;
-    const RecordType& (*record)() = nullptr;  // only for Record and RecordList
-    const ListType* list = nullptr;           // only for RecordList
+    const RecordType& (*record)() = nullptr;    // only for Record and RecordList
+    const RecordListFunctions* list = nullptr;  // only for RecordList
 
     // Returns the value of an Int field. Copies the bytes, because an enum mustn't be accessed through an int&.
     int number(const void* object) const {
@@ -58,12 +58,12 @@ struct Field {
     }
     // Returns a reference to the value of a field that isn't an Int. T must be the field's type.
     template <class T>
-    T& in(void* object) const {
+    T& valueIn(void* object) const {
         static_assert(!std::is_same_v<T, int>, "see number()");
         return *reinterpret_cast<T*>(static_cast<char*>(object) + offset);
     }
     template <class T>
-    const T& in(const void* object) const {
+    const T& valueIn(const void* object) const {
         static_assert(!std::is_same_v<T, int>, "see number()");
         return *reinterpret_cast<const T*>(static_cast<const char*>(object) + offset);
     }
@@ -82,7 +82,7 @@ struct RecordList {
     static const void* at(const void* list, size_t index) {
         return &(*static_cast<const std::vector<T>*>(list))[index];
     }
-    static constexpr ListType type{&reserve, &append, &count, &at};
+    static constexpr RecordListFunctions type{&reserve, &append, &count, &at};
 };
 
 template <class T>
@@ -92,7 +92,7 @@ concept IsRecord = requires {
 
 template <class T>
 struct FieldOf {
-    static constexpr Field make(const char* name, size_t offset) {
+    static constexpr Field makeField(const char* name, size_t offset) {
         static_assert(!std::is_enum_v<T> || sizeof(T) == sizeof(int), "an enum in a record is as wide as an int");
         if constexpr (std::is_same_v<T, int> || std::is_enum_v<T>)
             return {name, Field::Int, offset, nullptr};
@@ -107,43 +107,47 @@ struct FieldOf {
 };
 template <>
 struct FieldOf<std::vector<int>> {
-    static constexpr Field make(const char* name, size_t offset) { return {name, Field::IntList, offset, nullptr}; }
+    static constexpr Field makeField(const char* name, size_t offset) {
+        return {name, Field::IntList, offset, nullptr};
+    }
 };
 template <>
 struct FieldOf<std::vector<std::string>> {
-    static constexpr Field make(const char* name, size_t offset) { return {name, Field::TextList, offset, nullptr}; }
+    static constexpr Field makeField(const char* name, size_t offset) {
+        return {name, Field::TextList, offset, nullptr};
+    }
 };
 template <class T>
 struct FieldOf<std::vector<T>> {
-    static constexpr Field make(const char* name, size_t offset) {
+    static constexpr Field makeField(const char* name, size_t offset) {
         static_assert(IsRecord<T>, "a list in a record holds ints, texts or records");
         return {name, Field::RecordList, offset, &T::recordType, &RecordList<T>::type};
     }
 };
 
-// Lets the codec find a message class by its command id. ANNOUNCE(Type) registers the class before main(). Use it in a
-// source file: in a header, each file that includes it would register the class again.
-struct Announcement {
-    Announcement(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*));
+// Lets the codec find a message class by its command id. REGISTER_MESSAGE(Type) registers the class before main(). Use
+// it only in source files, because each file that includes a header would register the class again.
+struct MessageType {
+    MessageType(int command, const RecordType& (*type)(), void* (*make)(), void (*free)(void*));
     const RecordType& (*type)();
     void* (*make)();
     void (*free)(void*);
 
     // Returns null if no class has this command id.
-    static const Announcement* find(int command);
+    static const MessageType* find(int command);
     static std::vector<int> commands();
 };
 
 }  // namespace engine
 
-#define ANNOUNCE(Type)                                                                    \
-    static const engine::Announcement announced##Type{Type::wCmd, &Type::recordType,      \
+#define REGISTER_MESSAGE(Type)                                                            \
+    static const engine::MessageType registered##Type{Type::wCmd, &Type::recordType,      \
                                                       []() -> void* { return new Type; }, \
                                                       [](void* record) { delete static_cast<Type*>(record); }};
 
 #define FIELDS(Type, ...)                                                                                 \
     using Self = Type;                                                                                    \
-    static_assert(engine::countFields(#__VA_ARGS__) <= engine::mostFields,                                \
+    static_assert(engine::countFields(#__VA_ARGS__) <= engine::maxFields,                                 \
                   #Type " has more than 64 fields: give some of them a record of their own");             \
     static const engine::RecordType& recordType() {                                                       \
         static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}}; \
@@ -151,7 +155,7 @@ struct Announcement {
         return type;                                                                                      \
     }
 
-#define FIELDS_ONE(field) engine::FieldOf<decltype(Self::field)>::make(#field, offsetof(Self, field)),
+#define FIELDS_ONE(field) engine::FieldOf<decltype(Self::field)>::makeField(#field, offsetof(Self, field)),
 // FIELDS_EACH(a, b) expands to FIELDS_ONE(a) FIELDS_ONE(b). A macro can't call itself, so FIELDS_STEP handles one field
 // and leaves the others to the next expansion. The FIELDS_X macros cause up to 64 expansions.
 #define FIELDS_AGAIN() FIELDS_STEP

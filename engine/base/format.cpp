@@ -9,19 +9,19 @@
 namespace engine {
 
 // Adds the minus sign, unless all digits are 0. A small negative number may be rounded to "0", and "-0" looks wrong.
-static std::string withSign(bool negative, const std::string& digits) {
+static std::string addMinus(bool negative, const std::string& digits) {
     return negative && digits.find_first_of("123456789") != std::string::npos ? "-" + digits : digits;
 }
 
 // Formats with a fixed number of decimals. Rounds the exact binary value, halves to even.
-static std::string fixed(double value, int decimals) {
+static std::string toFixed(double value, int decimals) {
     char buffer[500];
     const auto [end, error] =
         std::to_chars(buffer, buffer + sizeof buffer, std::abs(value), std::chars_format::fixed, decimals);
-    return error == std::errc() ? withSign(value < 0, std::string(buffer, end)) : "0";
+    return error == std::errc() ? addMinus(value < 0, std::string(buffer, end)) : "0";
 }
 
-static std::string grouped(std::string number) {
+static std::string groupThousands(std::string number) {
     const size_t begin = number.starts_with('-') ? 1 : 0;
     size_t end = std::min(number.find('.'), number.size());
     while (end > begin + 3) {
@@ -32,15 +32,15 @@ static std::string grouped(std::string number) {
 }
 
 // Formats by a mask. '0' always shows a digit, '#' leaves out a needless 0, ',' groups thousands.
-static std::string custom(double value, std::string_view mask) {
+static std::string formatByMask(double value, std::string_view mask) {
     const size_t dot = mask.find('.');
     const std::string_view whole = mask.substr(0, dot);
     const std::string_view rest = dot == std::string_view::npos ? std::string_view() : mask.substr(dot + 1);
     const auto isDigit = [](char c) { return c == '0' || c == '#'; };
-    const int most = static_cast<int>(std::count_if(rest.begin(), rest.end(), isDigit));
-    const int least = static_cast<int>(std::count(rest.begin(), rest.end(), '0'));
-    std::string digits = fixed(std::abs(value), most);
-    for (int spare = most - least; spare > 0 && digits.ends_with('0'); --spare) digits.pop_back();
+    const int maxDecimals = static_cast<int>(std::count_if(rest.begin(), rest.end(), isDigit));
+    const int minDecimals = static_cast<int>(std::count(rest.begin(), rest.end(), '0'));
+    std::string digits = toFixed(std::abs(value), maxDecimals);
+    for (int spare = maxDecimals - minDecimals; spare > 0 && digits.ends_with('0'); --spare) digits.pop_back();
     if (digits.ends_with('.')) digits.pop_back();
 
     const size_t point = std::min(digits.find('.'), digits.size());
@@ -48,14 +48,14 @@ static std::string custom(double value, std::string_view mask) {
     const size_t zeros = static_cast<size_t>(std::count(whole.begin(), whole.end(), '0'));
     if (before == "0" && zeros == 0) before.clear();
     if (before.size() < zeros) before.insert(0, zeros - before.size(), '0');
-    if (whole.find(',') != std::string_view::npos) before = grouped(before);
+    if (whole.find(',') != std::string_view::npos) before = groupThousands(before);
 
     const size_t first = mask.find_first_of("0#"), last = mask.find_last_of("0#");
     if (first == std::string_view::npos) return std::string(mask);
     return std::string(mask.substr(0, first)) + before + digits.substr(point) + std::string(mask.substr(last + 1));
 }
 
-std::string FormatValue::shown(std::string_view specifier) const {
+std::string FormatValue::toText(std::string_view specifier) const {
     if (m_kind == Text) return std::string(m_text);
     const double value = m_kind == Whole ? static_cast<double>(m_whole) : m_fraction;
     if (specifier.empty()) {
@@ -79,7 +79,7 @@ std::string FormatValue::shown(std::string_view specifier) const {
                 if (whole < 0) text.erase(0, 1);
                 if (static_cast<int>(text.size()) < precision)
                     text.insert(0, static_cast<size_t>(precision) - text.size(), '0');
-                return withSign(whole < 0, text);
+                return addMinus(whole < 0, text);
             }
             case 'X': {
                 char buffer[32];
@@ -95,12 +95,13 @@ std::string FormatValue::shown(std::string_view specifier) const {
                 return text;
             }
             case 'F':
-                return fixed(value, precision < 0 ? 2 : precision);
+                return toFixed(value, precision < 0 ? 2 : precision);
             case 'N':
-                return grouped(m_kind == Whole && precision == 0 ? std::to_string(m_whole)
-                                                                 : fixed(value, precision < 0 ? 2 : precision));
+                return groupThousands(m_kind == Whole && precision == 0
+                                          ? std::to_string(m_whole)
+                                          : toFixed(value, precision < 0 ? 2 : precision));
             case 'P':
-                return grouped(fixed(value * 100, precision < 0 ? 2 : precision)) + "%";
+                return groupThousands(toFixed(value * 100, precision < 0 ? 2 : precision)) + "%";
             default:
                 break;
         }
@@ -108,10 +109,11 @@ std::string FormatValue::shown(std::string_view specifier) const {
     // The specifier is a mask. It may also hold two or three masks, separated by ';': the first for positive numbers,
     // the second for negative ones, the third for 0.
     const size_t first = specifier.find(';');
-    if (first == std::string_view::npos) return withSign(value < 0, custom(value, specifier));
+    if (first == std::string_view::npos) return addMinus(value < 0, formatByMask(value, specifier));
     const size_t second = specifier.find(';', first + 1);
-    if (value == 0 && second != std::string_view::npos) return custom(value, specifier.substr(second + 1));
-    return custom(value, value < 0 ? specifier.substr(first + 1, second - first - 1) : specifier.substr(0, first));
+    if (value == 0 && second != std::string_view::npos) return formatByMask(value, specifier.substr(second + 1));
+    return formatByMask(value,
+                        value < 0 ? specifier.substr(first + 1, second - first - 1) : specifier.substr(0, first));
 }
 
 std::string formatValues(std::string_view pattern, std::initializer_list<FormatValue> values) {
@@ -129,15 +131,15 @@ std::string formatValues(std::string_view pattern, std::initializer_list<FormatV
             result += c;
             continue;
         }
-        const std::string_view place = pattern.substr(i + 1, end - i - 1);
+        const std::string_view placeholder = pattern.substr(i + 1, end - i - 1);
         size_t index = 0;
-        const auto [rest, error] = std::from_chars(place.data(), place.data() + place.size(), index);
-        const std::string_view specifier = place.substr(static_cast<size_t>(rest - place.data()));
+        const auto [rest, error] = std::from_chars(placeholder.data(), placeholder.data() + placeholder.size(), index);
+        const std::string_view specifier = placeholder.substr(static_cast<size_t>(rest - placeholder.data()));
         if (error != std::errc() || index >= values.size() || (!specifier.empty() && specifier[0] != ':')) {
             result += c;
             continue;
         }
-        result += values.begin()[index].shown(specifier.empty() ? specifier : specifier.substr(1));
+        result += values.begin()[index].toText(specifier.empty() ? specifier : specifier.substr(1));
         i = end;
     }
     return result;

@@ -23,7 +23,7 @@ class FormatValue {
     // Formats the value by a specifier: "D2" gives at least 2 digits, "F1" 1 decimal, "N0" grouped thousands, "P1" a
     // percentage, "X8" hex digits. Other specifiers are masks, such as "00", "0.00" or "+#;-#;0". An empty specifier
     // gives the plain value.
-    std::string shown(std::string_view specifier) const;
+    std::string toText(std::string_view specifier) const;
 
   private:
     enum Kind { Text, Whole, Fraction } m_kind;

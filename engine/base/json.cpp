@@ -44,90 +44,89 @@ std::optional<int> Json::toInt() const {
     return number;
 }
 
-// Parses one JSON text and stops at the first error.
 class JsonReader {
   public:
     explicit JsonReader(std::string_view text)
         : m_begin(text.data()), m_at(text.data()), m_end(text.data() + text.size()) {}
 
-    bool document(Json& value) {
-        if (!read(value, 0)) return false;
-        skip();
+    bool readDocument(Json& value) {
+        if (!readValue(value, 0)) return false;
+        skipSpaces();
         return m_at == m_end || fail("more text behind the value");
     }
 
     std::string fault;
 
   private:
-    static constexpr int deepest = 128;
+    static constexpr int maxDepth = 128;
 
-    bool fail(const char* what) {
-        if (fault.empty()) fault = std::string(what) + " at " + std::to_string(m_at - m_begin);
+    bool fail(const char* problem) {
+        if (fault.empty()) fault = std::string(problem) + " at " + std::to_string(m_at - m_begin);
         return false;
     }
-    void skip() {
+    void skipSpaces() {
         while (m_at < m_end && (*m_at == ' ' || *m_at == '\n' || *m_at == '\r' || *m_at == '\t')) ++m_at;
     }
-    bool word(const char* text) {
+    bool readLiteral(const char* text) {
         const size_t length = std::strlen(text);
         if (static_cast<size_t>(m_end - m_at) < length || std::memcmp(m_at, text, length) != 0) return fail("no value");
         m_at += length;
         return true;
     }
 
-    bool read(Json& value, int depth) {
-        if (depth > deepest) return fail("too deep");
-        skip();
+    bool readValue(Json& value, int depth) {
+        if (depth > maxDepth) return fail("too deep");
+        skipSpaces();
         if (m_at == m_end) return fail("the text ends");
         switch (*m_at) {
             case '{':
-                return object(value, depth);
+                return readObject(value, depth);
             case '[':
-                return array(value, depth);
+                return readArray(value, depth);
             case '"':
                 value.m_kind = Json::Kind::Text;
-                return text(value.m_text);
+                return readString(value.m_text);
             case 't':
                 value = Json(true);
-                return word("true");
+                return readLiteral("true");
             case 'f':
                 value = Json(false);
-                return word("false");
+                return readLiteral("false");
             case 'n':
-                return word("null");
+                return readLiteral("null");
             default:
-                return number(value);
+                return readNumber(value);
         }
     }
 
-    bool digits() {
+    bool skipDigits() {
         const char* begin = m_at;
         while (m_at < m_end && *m_at >= '0' && *m_at <= '9') ++m_at;
         return m_at > begin || fail("no digit");
     }
 
-    bool number(Json& value) {
+    bool readNumber(Json& value) {
         const char* begin = m_at;
         if (*m_at == '-') ++m_at;
         if (m_at < m_end && *m_at == '0')
             ++m_at;
-        else if (!digits())
+        else if (!skipDigits())
             return false;
         if (m_at < m_end && *m_at == '.') {
             ++m_at;
-            if (!digits()) return false;
+            if (!skipDigits()) return false;
         }
         if (m_at < m_end && (*m_at == 'e' || *m_at == 'E')) {
             ++m_at;
             if (m_at < m_end && (*m_at == '+' || *m_at == '-')) ++m_at;
-            if (!digits()) return false;
+            if (!skipDigits()) return false;
         }
         value.m_kind = Json::Kind::Number;
         value.m_text.assign(begin, m_at);
         return true;
     }
 
-    bool hex(char32_t& code) {
+    bool readHexCode(char32_t& code) {
         if (m_end - m_at < 4) return fail("a broken escape");
         uint32_t number = 0;
         const auto [rest, error] = std::from_chars(m_at, m_at + 4, number, 16);
@@ -137,7 +136,7 @@ class JsonReader {
         return true;
     }
 
-    bool text(std::string& out) {
+    bool readString(std::string& out) {
         ++m_at;
         for (;;) {
             const char* begin = m_at;
@@ -174,10 +173,10 @@ class JsonReader {
                     break;
                 case 'u': {
                     char32_t code = 0, low = 0;
-                    if (!hex(code)) return false;
+                    if (!readHexCode(code)) return false;
                     if (code >= 0xD800 && code < 0xDC00 && m_end - m_at >= 6 && m_at[0] == '\\' && m_at[1] == 'u') {
                         m_at += 2;
-                        if (!hex(low)) return false;
+                        if (!readHexCode(low)) return false;
                         if (low < 0xDC00 || low > 0xDFFF) return fail("half a character");
                         code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
                     }
@@ -191,17 +190,17 @@ class JsonReader {
         }
     }
 
-    bool array(Json& value, int depth) {
+    bool readArray(Json& value, int depth) {
         value.m_kind = Json::Kind::Array;
         ++m_at;
-        skip();
+        skipSpaces();
         if (m_at < m_end && *m_at == ']') {
             ++m_at;
             return true;
         }
         for (;;) {
-            if (!read(value.m_items.emplace_back(), depth + 1)) return false;
-            skip();
+            if (!readValue(value.m_items.emplace_back(), depth + 1)) return false;
+            skipSpaces();
             if (m_at == m_end) return fail("a list never ends");
             const char c = *m_at++;
             if (c == ']') return true;
@@ -209,23 +208,23 @@ class JsonReader {
         }
     }
 
-    bool object(Json& value, int depth) {
+    bool readObject(Json& value, int depth) {
         value.m_kind = Json::Kind::Object;
         ++m_at;
-        skip();
+        skipSpaces();
         if (m_at < m_end && *m_at == '}') {
             ++m_at;
             return true;
         }
         for (;;) {
-            skip();
+            skipSpaces();
             if (m_at == m_end || *m_at != '"') return fail("no key");
             Json::Member& member = value.m_members.emplace_back();
-            if (!text(member.first)) return false;
-            skip();
+            if (!readString(member.first)) return false;
+            skipSpaces();
             if (m_at == m_end || *m_at++ != ':') return fail("no colon");
-            if (!read(member.second, depth + 1)) return false;
-            skip();
+            if (!readValue(member.second, depth + 1)) return false;
+            skipSpaces();
             if (m_at == m_end) return fail("an object never ends");
             const char c = *m_at++;
             if (c == '}') return true;
@@ -242,12 +241,12 @@ Json Json::parse(std::string_view text, std::string& fault) {
     JsonReader reader(text);
     Json value;
     fault.clear();
-    if (reader.document(value)) return value;
+    if (reader.readDocument(value)) return value;
     fault = reader.fault;
     return {};
 }
 
-void writeJsonText(std::string& out, std::string_view text) {
+void appendJsonString(std::string& out, std::string_view text) {
     out += '"';
     for (const char c : text) {
         switch (c) {
@@ -289,7 +288,7 @@ void Json::write(std::string& out) const {
             out += m_text;
             break;
         case Kind::Text:
-            writeJsonText(out, m_text);
+            appendJsonString(out, m_text);
             break;
         case Kind::Array:
             out += '[';
@@ -303,7 +302,7 @@ void Json::write(std::string& out) const {
             out += '{';
             for (const Member& member : m_members) {
                 if (&member != &m_members.front()) out += ',';
-                writeJsonText(out, member.first);
+                appendJsonString(out, member.first);
                 out += ':';
                 member.second.write(out);
             }

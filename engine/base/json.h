@@ -60,6 +60,6 @@ class Json {
 };
 
 // Appends a text as a JSON string, quoted and escaped.
-void writeJsonText(std::string& out, std::string_view text);
+void appendJsonString(std::string& out, std::string_view text);
 
 }  // namespace engine

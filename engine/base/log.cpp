@@ -17,26 +17,26 @@ namespace engine {
 
 // Opens /dev/null for each standard stream that was closed when the program started. Otherwise, the next opened file
 // would take the stream's place, and log lines would be written into that file, perhaps into a player's data.
-[[gnu::constructor]] static void keepOutput() {
-    int place = 0;
-    while (place >= 0 && place <= STDERR_FILENO) place = ::open("/dev/null", O_RDWR);
-    if (place >= 0) ::close(place);
+[[gnu::constructor]] static void openStandardStreams() {
+    int descriptor = 0;
+    while (descriptor >= 0 && descriptor <= STDERR_FILENO) descriptor = ::open("/dev/null", O_RDWR);
+    if (descriptor >= 0) ::close(descriptor);
     std::signal(SIGPIPE, SIG_IGN);  // otherwise, writing to a closed pipe would end the program
 }
 
 namespace {
 
 bool quiet = false;
-bool reporting = false;
+bool isNotifying = false;
 
 // Lines that other threads have logged since the last frame.
-struct Elsewhere {
+struct PendingLines {
     std::mutex mutex;
     std::vector<LogLine> lines;
 };
-Elsewhere& elsewhere() {
-    static auto* one = new Elsewhere;
-    return *one;
+PendingLines& pendingLines() {
+    static auto* lines = new PendingLines;
+    return *lines;
 }
 
 std::string stackTrace() {
@@ -52,8 +52,8 @@ std::string stackTrace() {
     return text;
 }
 
-void tell(const LogLine& line) {
-    if (std::exchange(reporting, true)) return;
+void notifyListeners(const LogLine& line) {
+    if (std::exchange(isNotifying, true)) return;
     try {
         Log::lines().raise(line);
     } catch (const std::exception& error) {
@@ -61,38 +61,38 @@ void tell(const LogLine& line) {
     } catch (...) {
         std::fprintf(stderr, "[exception] a log subscriber failed\n");
     }
-    reporting = false;
+    isNotifying = false;
 }
 
-void write(LogType type, std::string_view text, std::string_view place) {
-    static const char* const marks[] = {"error", "assert", "warning", "info", "exception"};
+void writeLine(LogType type, std::string_view text, std::string_view activity) {
+    static const char* const labels[] = {"error", "assert", "warning", "info", "exception"};
     if (!quiet || type != LogType::Log)
-        std::fprintf(stderr, "[%s] %.*s\n", marks[static_cast<int>(type)], static_cast<int>(text.size()), text.data());
+        std::fprintf(stderr, "[%s] %.*s\n", labels[static_cast<int>(type)], static_cast<int>(text.size()), text.data());
     const bool isMainThread = ::gettid() == ::getpid();
-    if (isMainThread && (reporting || Log::lines().empty())) return;
+    if (isMainThread && (isNotifying || Log::lines().empty())) return;
 
     LogLine line{type, std::string(text), {}};
-    if (!place.empty()) line.stackTrace = "in " + std::string(place) + "\n";
+    if (!activity.empty()) line.stackTrace = "in " + std::string(activity) + "\n";
     if (type == LogType::Error || type == LogType::Exception) line.stackTrace += stackTrace();
-    if (isMainThread) return tell(line);
-    constexpr size_t most = 100;  // without a frame loop, nobody fetches the lines, so limit their number
-    const std::lock_guard lock(elsewhere().mutex);
-    if (elsewhere().lines.size() < most) elsewhere().lines.push_back(std::move(line));
+    if (isMainThread) return notifyListeners(line);
+    constexpr size_t maxLines = 100;  // without a frame loop, nobody fetches the lines, so limit their number
+    const std::lock_guard lock(pendingLines().mutex);
+    if (pendingLines().lines.size() < maxLines) pendingLines().lines.push_back(std::move(line));
 }
 
 }  // namespace
 
 void Log::info(std::string_view text) {
-    write(LogType::Log, text, {});
+    writeLine(LogType::Log, text, {});
 }
 void Log::warning(std::string_view text) {
-    write(LogType::Warning, text, {});
+    writeLine(LogType::Warning, text, {});
 }
 void Log::error(std::string_view text) {
-    write(LogType::Error, text, {});
+    writeLine(LogType::Error, text, {});
 }
-void Log::exception(std::string_view text, std::string_view place) {
-    write(LogType::Exception, text, place);
+void Log::exception(std::string_view text, std::string_view activity) {
+    writeLine(LogType::Exception, text, activity);
 }
 
 void Log::warningOnce(std::string_view text) {
@@ -108,23 +108,23 @@ Event<const LogLine&>& Log::lines() {
 void Log::nextFrame() {
     std::vector<LogLine> lines;
     {
-        const std::lock_guard lock(elsewhere().mutex);
-        lines.swap(elsewhere().lines);
+        const std::lock_guard lock(pendingLines().mutex);
+        lines.swap(pendingLines().lines);
     }
-    for (const LogLine& line : lines) tell(line);
+    for (const LogLine& line : lines) notifyListeners(line);
 }
 
 void Log::setQuiet(bool value) {
     quiet = value;
 }
 
-bool reportCurrentException(std::string_view place) {
+bool logCurrentException(std::string_view activity) {
     try {
         throw;
     } catch (const std::exception& error) {
-        Log::exception(std::string(place) + ": " + error.what(), place);
+        Log::exception(std::string(activity) + ": " + error.what(), activity);
     } catch (...) {
-        Log::exception(std::string(place) + ": an unknown error", place);
+        Log::exception(std::string(activity) + ": an unknown error", activity);
     }
     return false;
 }

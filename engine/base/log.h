@@ -24,9 +24,9 @@ class Log {
     static void info(std::string_view text);
     static void warning(std::string_view text);
     static void error(std::string_view text);
-    // `place` says what the program was doing, such as "update". It is added to the stack trace.
-    static void exception(std::string_view text, std::string_view place = {});
-    // Logs a text only the first time. For problems that recur every frame.
+    // `activity` says what the program was doing, such as "update". It is added to the stack trace.
+    static void exception(std::string_view text, std::string_view activity = {});
+    // Logs a text only the first time. Use it for problems that recur every frame.
     static void warningOnce(std::string_view text);
 
     static Event<const LogLine&>& lines();
@@ -35,19 +35,19 @@ class Log {
     static void setQuiet(bool quiet);
 };
 
-// Calls `step`. If it throws, logs the exception and returns false. `place` says in the log what was running.
+// Calls `action`. If it throws, logs the exception and returns false. `activity` says in the log what was running.
 template <class F>
-bool guarded(std::string_view place, F&& step);
+bool tryOrLog(std::string_view activity, F&& action);
 
-bool reportCurrentException(std::string_view place);
+bool logCurrentException(std::string_view activity);
 
 template <class F>
-bool guarded(std::string_view place, F&& step) {
+bool tryOrLog(std::string_view activity, F&& action) {
     try {
-        step();
+        action();
         return true;
     } catch (...) {
-        return reportCurrentException(place);
+        return logCurrentException(activity);
     }
 }
 

@@ -8,7 +8,7 @@
 namespace engine {
 
 static bool quitting = false;
-static int framesOfPicture = 1;
+static int drawInterval = 1;
 
 Event<>& Loop::at(Phase phase) {
     static std::array<Event<>, static_cast<size_t>(Phase::Count)> phases;
@@ -18,18 +18,18 @@ Event<>& Loop::at(Phase phase) {
 void Loop::frame() {
     Clock::nextFrame();
     Log::nextFrame();
-    static int sincePicture = 0;
-    const bool draws = ++sincePicture >= framesOfPicture;
-    if (draws) sincePicture = 0;
+    static int framesSinceDrawn = 0;
+    const bool draws = ++framesSinceDrawn >= drawInterval;
+    if (draws) framesSinceDrawn = 0;
     for (int i = 0; i < static_cast<int>(Phase::Count); ++i) {
         const auto phase = static_cast<Phase>(i);
-        if (draws || (phase != Phase::Draw && phase != Phase::DrawUi)) guarded("frame", [&] { at(phase).raise(); });
+        if (draws || (phase != Phase::Draw && phase != Phase::DrawUi)) tryOrLog("frame", [&] { at(phase).raise(); });
     }
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
 }
 
-void Loop::drawOneIn(int frames) {
-    framesOfPicture = frames;
+void Loop::setDrawInterval(int frames) {
+    drawInterval = frames;
 }
 
 void Loop::runFor(double seconds) {

@@ -27,7 +27,7 @@ class Loop {
     // Runs frames until the clock has advanced by `seconds`. For tests that step the clock by hand.
     static void runFor(double seconds);
     // Draws only one of every `frames` frames, to save time. The others skip the phases Draw and DrawUi.
-    static void drawOneIn(int frames);
+    static void setDrawInterval(int frames);
 
     static void quit();
     static bool isQuitting();

@@ -2,7 +2,7 @@
 
 namespace engine {
 
-Matrix Matrix::placement(Vec3 position, Vec3 euler, Vec3 scale) {
+Matrix Matrix::composeTransform(Vec3 position, Vec3 euler, Vec3 scale) {
     const float k = 0.017453292f;
     const float sx = std::sin(euler.x * k), cx = std::cos(euler.x * k);
     const float sy = std::sin(euler.y * k), cy = std::cos(euler.y * k);
@@ -16,11 +16,11 @@ Matrix Matrix::placement(Vec3 position, Vec3 euler, Vec3 scale) {
 Matrix operator*(const Matrix& a, const Matrix& b) {
     const float* l = a.m;
     const float* r = b.m;
-    const auto turned = [l](const float* c, int row) { return l[row] * c[0] + l[4 + row] * c[1] + l[8 + row] * c[2]; };
-    return {{turned(r, 0), turned(r, 1), turned(r, 2), 0,              //
-             turned(r + 4, 0), turned(r + 4, 1), turned(r + 4, 2), 0,  //
-             turned(r + 8, 0), turned(r + 8, 1), turned(r + 8, 2), 0,  //
-             turned(r + 12, 0) + l[12], turned(r + 12, 1) + l[13], turned(r + 12, 2) + l[14], 1}};
+    const auto linear = [l](const float* c, int row) { return l[row] * c[0] + l[4 + row] * c[1] + l[8 + row] * c[2]; };
+    return {{linear(r, 0), linear(r, 1), linear(r, 2), 0,              //
+             linear(r + 4, 0), linear(r + 4, 1), linear(r + 4, 2), 0,  //
+             linear(r + 8, 0), linear(r + 8, 1), linear(r + 8, 2), 0,  //
+             linear(r + 12, 0) + l[12], linear(r + 12, 1) + l[13], linear(r + 12, 2) + l[14], 1}};
 }
 
 // If there is no inverse, for example after a scale of 0, returns a matrix that maps every point to the origin.
@@ -32,7 +32,7 @@ Matrix Matrix::inverse() const {
     Matrix r{{(e * i - f * h) * k, (f * g - d * i) * k, (d * h - e * g) * k, 0, (c * h - b * i) * k,
               (a * i - c * g) * k, (b * g - a * h) * k, 0, (b * f - c * e) * k, (c * d - a * f) * k,
               (a * e - b * d) * k, 0, 0, 0, 0, 1}};
-    const Vec3 t = r.turn({m[12], m[13], m[14]});
+    const Vec3 t = r.transformDirection({m[12], m[13], m[14]});
     r.m[12] = -t.x;
     r.m[13] = -t.y;
     r.m[14] = -t.z;

@@ -71,12 +71,12 @@ struct Matrix {
     float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
     // The transform of a node: scales, then rotates about z, x and y (in degrees), then translates.
-    static Matrix placement(Vec3 position, Vec3 euler, Vec3 scale);
+    static Matrix composeTransform(Vec3 position, Vec3 euler, Vec3 scale);
     Vec3 operator*(Vec3 p) const {
         return {m[0] * p.x + m[4] * p.y + m[8] * p.z + m[12], m[1] * p.x + m[5] * p.y + m[9] * p.z + m[13],
                 m[2] * p.x + m[6] * p.y + m[10] * p.z + m[14]};
     }
-    Vec3 turn(Vec3 direction) const {
+    Vec3 transformDirection(Vec3 direction) const {
         return {m[0] * direction.x + m[4] * direction.y + m[8] * direction.z,
                 m[1] * direction.x + m[5] * direction.y + m[9] * direction.z,
                 m[2] * direction.x + m[6] * direction.y + m[10] * direction.z};

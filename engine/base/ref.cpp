@@ -10,28 +10,28 @@ static std::vector<Object*>& destroyedObjects() {
 }
 
 Object::~Object() {
-    if (!m_life) return;
-    m_life->alive = false;
-    if (--m_life->users == 0) delete m_life;
+    if (!m_aliveFlag) return;
+    m_aliveFlag->alive = false;
+    if (--m_aliveFlag->users == 0) delete m_aliveFlag;
 }
 
-Life* Object::life() const {
-    if (!m_life) {
-        m_life = new Life;
-        m_life->alive = !m_destroyed;
+AliveFlag* Object::aliveFlag() const {
+    if (!m_aliveFlag) {
+        m_aliveFlag = new AliveFlag;
+        m_aliveFlag->alive = !m_destroyed;
     }
-    return m_life;
+    return m_aliveFlag;
 }
 
 void Object::destroy() {
     if (m_destroyed) return;
     m_destroyed = true;
     onDestroy();
-    if (m_life) m_life->alive = false;
+    if (m_aliveFlag) m_aliveFlag->alive = false;
     destroyedObjects().push_back(this);
 }
 
-void Object::releaseDestroyed() {
+void Object::freeDestroyed() {
     // Repeat until none is left, because a destructor may destroy more objects.
     std::vector<Object*>& objects = destroyedObjects();
     while (!objects.empty()) {

@@ -6,9 +6,9 @@
 
 namespace engine {
 
-// Tells the handles (Ref) of an object whether the object still exists. The object and its handles share one Life, and
+// Tells the handles (Ref) of an object whether the object still exists. The object and its handles share one flag, and
 // the last of them frees it.
-struct Life {
+struct AliveFlag {
     uint32_t users = 1;
     bool alive = true;
 };
@@ -23,10 +23,10 @@ class Object {
 
     void destroy();
     bool isDestroyed() const { return m_destroyed; }
-    Life* life() const;
+    AliveFlag* aliveFlag() const;
 
     // Frees the objects that were destroyed since the last call. Only the frame loop calls it.
-    static void releaseDestroyed();
+    static void freeDestroyed();
 
   protected:
     Object() = default;
@@ -35,7 +35,7 @@ class Object {
     virtual void onDestroy() {}
 
   private:
-    mutable Life* m_life = nullptr;
+    mutable AliveFlag* m_aliveFlag = nullptr;
     bool m_destroyed = false;
 };
 
@@ -47,12 +47,12 @@ class Ref {
     Ref(std::nullptr_t) {}
     Ref(T* target) { reset(target); }
     // Unlike the constructor above, this one works where T is only declared, not defined.
-    Ref(const Ref& other) : m_target(other.m_target), m_life(other.m_life) {
-        if (m_life) ++m_life->users;
+    Ref(const Ref& other) : m_target(other.m_target), m_aliveFlag(other.m_aliveFlag) {
+        if (m_aliveFlag) ++m_aliveFlag->users;
     }
-    Ref(Ref&& other) noexcept : m_target(other.m_target), m_life(other.m_life) {
+    Ref(Ref&& other) noexcept : m_target(other.m_target), m_aliveFlag(other.m_aliveFlag) {
         other.m_target = nullptr;
-        other.m_life = nullptr;
+        other.m_aliveFlag = nullptr;
     }
     template <class U>
     Ref(const Ref<U>& other) {
@@ -63,11 +63,11 @@ class Ref {
     Ref& operator=(const Ref& other) { return *this = Ref(other); }
     Ref& operator=(Ref&& other) noexcept {
         std::swap(m_target, other.m_target);
-        std::swap(m_life, other.m_life);
+        std::swap(m_aliveFlag, other.m_aliveFlag);
         return *this;
     }
 
-    T* get() const { return m_life && m_life->alive ? m_target : nullptr; }
+    T* get() const { return m_aliveFlag && m_aliveFlag->alive ? m_target : nullptr; }
     T* operator->() const { return get(); }
     T& operator*() const { return *get(); }
     explicit operator bool() const { return get() != nullptr; }
@@ -78,20 +78,20 @@ class Ref {
 
   private:
     void reset(T* target) {
-        Life* life = target ? target->life() : nullptr;
-        if (life) ++life->users;
+        AliveFlag* aliveFlag = target ? target->aliveFlag() : nullptr;
+        if (aliveFlag) ++aliveFlag->users;
         release();
         m_target = target;
-        m_life = life;
+        m_aliveFlag = aliveFlag;
     }
     void release() {
-        if (m_life && --m_life->users == 0) delete m_life;
-        m_life = nullptr;
+        if (m_aliveFlag && --m_aliveFlag->users == 0) delete m_aliveFlag;
+        m_aliveFlag = nullptr;
         m_target = nullptr;
     }
 
     T* m_target = nullptr;
-    Life* m_life = nullptr;
+    AliveFlag* m_aliveFlag = nullptr;
 };
 
 }  // namespace engine

@@ -6,14 +6,14 @@ char32_t nextCharacter(std::string_view utf8, size_t& at) {
     constexpr char32_t broken = 0xFFFD;
     const auto first = static_cast<unsigned char>(utf8[at++]);
     if (first < 0x80) return first;
-    const int more = first >= 0xF0 && first < 0xF5   ? 3
-                     : first >= 0xE0 && first < 0xF0 ? 2
-                     : first >= 0xC2 && first < 0xE0 ? 1
-                                                     : 0;
-    if (more == 0) return broken;
-    char32_t character = first & (0x3F >> more);
+    const int continuationBytes = first >= 0xF0 && first < 0xF5   ? 3
+                                  : first >= 0xE0 && first < 0xF0 ? 2
+                                  : first >= 0xC2 && first < 0xE0 ? 1
+                                                                  : 0;
+    if (continuationBytes == 0) return broken;
+    char32_t character = first & (0x3F >> continuationBytes);
     const size_t begin = at;
-    for (int i = 0; i < more; ++i) {
+    for (int i = 0; i < continuationBytes; ++i) {
         if (at >= utf8.size() || (utf8[at] & 0xC0) != 0x80) {
             at = begin;
             return broken;
@@ -22,7 +22,7 @@ char32_t nextCharacter(std::string_view utf8, size_t& at) {
     }
     // Reject overlong encodings, surrogates and values beyond U+10FFFF.
     constexpr char32_t least[] = {0, 0x80, 0x800, 0x10000};
-    if (character >= least[more] && character <= 0x10FFFF && (character < 0xD800 || character > 0xDFFF))
+    if (character >= least[continuationBytes] && character <= 0x10FFFF && (character < 0xD800 || character > 0xDFFF))
         return character;
     at = begin;
     return broken;
@@ -62,9 +62,11 @@ std::u16string toUtf16(std::string_view utf8) {
 
 std::string fromUtf16(std::u16string_view units) {
     std::string utf8;
-    const auto isHalf = [&](size_t at, char16_t first) { return at < units.size() && (units[at] & 0xFC00) == first; };
+    const auto isSurrogate = [&](size_t at, char16_t first) {
+        return at < units.size() && (units[at] & 0xFC00) == first;
+    };
     for (size_t at = 0; at < units.size(); ++at) {
-        if (isHalf(at, 0xD800) && isHalf(at + 1, 0xDC00)) {
+        if (isSurrogate(at, 0xD800) && isSurrogate(at + 1, 0xDC00)) {
             appendCharacter(utf8, 0x10000u + ((units[at] & 0x3FFu) << 10) + (units[at + 1] & 0x3FFu));
             ++at;
         } else {

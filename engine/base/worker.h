@@ -25,7 +25,7 @@ class Worker {
   private:
     void run();
     std::mutex m_mutex;
-    std::condition_variable m_news;
+    std::condition_variable m_changed;
     std::deque<std::function<void()>> m_jobs;
     std::thread m_thread;
     bool m_busy = false, m_stopping = false;

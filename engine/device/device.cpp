@@ -30,37 +30,37 @@ namespace engine {
 
 namespace {
 
-using Happening = std::variant<PointerEvent, KeyEvent, TextEvent>;
+using InputEvent = std::variant<PointerEvent, KeyEvent, TextEvent>;
 
-struct Machine {
-    Machine();
+struct DeviceState {
+    DeviceState();
 
     SDL_Window* window = nullptr;
     SDL_GLContext context = nullptr;
     int width = 0, height = 0;
     bool offScreen = true;
 
-    bool uncovered = true;  // the window may have lost its picture
+    bool mustRedraw = true;  // the window may have lost its contents, so draw it even if nothing has changed
 
     bool verticalSync = true;
     int frameRate = 60;
     std::chrono::steady_clock::time_point nextFrame;
 
-    std::vector<Happening> waiting;  // in the order in which it happened
-    std::array<bool, static_cast<size_t>(Key::Other) + 1> down{};
-    bool released = false, held = false;
+    std::vector<InputEvent> queuedInput;  // input since the last frame, oldest first
+    std::array<bool, static_cast<size_t>(Key::Other) + 1> pressedKeys{};
+    bool pointerReleased = false, pointerDown = false;
     bool typing = false;
 
-    std::string clipboard, language, lastAddress;
+    std::string clipboard, language, lastOpenedAddress;
     Event<const PointerEvent&> onPointer;
     Event<const KeyEvent&> onKey;
     Event<const TextEvent&> onText;
     Event<> onClosing;
 };
 
-Machine& machine() {
-    // Listeners of other modules may be taken out after main(), so it is never freed.
-    static Machine* one = new Machine;
+DeviceState& deviceState() {
+    // Never freed, because listeners of other modules may be removed after main().
+    static DeviceState* one = new DeviceState;
     return *one;
 }
 
@@ -94,20 +94,20 @@ Key toKey(SDL_Keycode code) {
 }
 
 void measureScreen() {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     if (my.offScreen || !my.window) return;
     SDL_GL_GetDrawableSize(my.window, &my.width, &my.height);
 }
 
-Vec2 inPixels(int x, int y) {
+Vec2 toPixels(int x, int y) {
     int width = 0, height = 0;
-    SDL_GetWindowSize(machine().window, &width, &height);
-    return {static_cast<float>(x) * static_cast<float>(machine().width) / static_cast<float>(std::max(width, 1)),
-            static_cast<float>(y) * static_cast<float>(machine().height) / static_cast<float>(std::max(height, 1))};
+    SDL_GetWindowSize(deviceState().window, &width, &height);
+    return {static_cast<float>(x) * static_cast<float>(deviceState().width) / static_cast<float>(std::max(width, 1)),
+            static_cast<float>(y) * static_cast<float>(deviceState().height) / static_cast<float>(std::max(height, 1))};
 }
 
 void pollWindow() {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
         switch (event.type) {
@@ -115,33 +115,33 @@ void pollWindow() {
                 if (my.onClosing.empty())
                     Loop::quit();
                 else
-                    guarded("closing the window", [&] { my.onClosing.raise(); });
+                    tryOrLog("closing the window", [&] { my.onClosing.raise(); });
                 break;
             case SDL_WINDOWEVENT:
                 if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) measureScreen();
-                my.uncovered = true;
+                my.mustRedraw = true;
                 break;
             case SDL_MOUSEBUTTONDOWN:
             case SDL_MOUSEBUTTONUP:
-                // Fingers arrive as the left button too.
+                // SDL reports touches as the left mouse button, too.
                 if (event.button.button == SDL_BUTTON_LEFT)
-                    my.waiting.push_back(
+                    my.queuedInput.push_back(
                         PointerEvent{event.type == SDL_MOUSEBUTTONDOWN ? PointerEvent::Down : PointerEvent::Up,
-                                     inPixels(event.button.x, event.button.y)});
+                                     toPixels(event.button.x, event.button.y)});
                 break;
             case SDL_MOUSEMOTION:
-                my.waiting.push_back(PointerEvent{PointerEvent::Move, inPixels(event.motion.x, event.motion.y)});
+                my.queuedInput.push_back(PointerEvent{PointerEvent::Move, toPixels(event.motion.x, event.motion.y)});
                 break;
             case SDL_KEYDOWN:
-                my.waiting.push_back(KeyEvent{toKey(event.key.keysym.sym), event.key.repeat != 0,
-                                              (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI)) != 0,
-                                              (event.key.keysym.mod & KMOD_SHIFT) != 0});
+                my.queuedInput.push_back(KeyEvent{toKey(event.key.keysym.sym), event.key.repeat != 0,
+                                                  (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI)) != 0,
+                                                  (event.key.keysym.mod & KMOD_SHIFT) != 0});
                 break;
             case SDL_TEXTINPUT:
-                my.waiting.push_back(TextEvent{event.text.text, false});
+                my.queuedInput.push_back(TextEvent{event.text.text, false});
                 break;
             case SDL_TEXTEDITING:
-                my.waiting.push_back(TextEvent{event.edit.text, true});
+                my.queuedInput.push_back(TextEvent{event.edit.text, true});
                 break;
             default:
                 break;
@@ -149,66 +149,65 @@ void pollWindow() {
     }
 }
 
-void happen(const Happening& happening) {
-    Machine& my = machine();
-    if (const auto* pointer = std::get_if<PointerEvent>(&happening)) {
-        if (pointer->type == PointerEvent::Down) my.held = true;
+void dispatch(const InputEvent& event) {
+    DeviceState& my = deviceState();
+    if (const auto* pointer = std::get_if<PointerEvent>(&event)) {
+        if (pointer->type == PointerEvent::Down) my.pointerDown = true;
         if (pointer->type == PointerEvent::Up) {
-            my.released = true;
-            my.held = false;
+            my.pointerReleased = true;
+            my.pointerDown = false;
         }
         my.onPointer.raise(*pointer);
-    } else if (const auto* key = std::get_if<KeyEvent>(&happening)) {
+    } else if (const auto* key = std::get_if<KeyEvent>(&event)) {
         if (my.typing && !key->control && (key->key == Key::A || key->key == Key::Other)) return;
-        if (!key->repeated) my.down[static_cast<size_t>(key->key)] = true;
+        if (!key->repeated) my.pressedKeys[static_cast<size_t>(key->key)] = true;
         my.onKey.raise(*key);
-    } else if (const auto* text = std::get_if<TextEvent>(&happening)) {
+    } else if (const auto* text = std::get_if<TextEvent>(&event)) {
         my.onText.raise(*text);
     }
 }
 
-void input() {
-    Machine& my = machine();
-    my.down.fill(false);
-    my.released = false;
+void dispatchInput() {
+    DeviceState& my = deviceState();
+    my.pressedKeys.fill(false);
+    my.pointerReleased = false;
     if (my.window) pollWindow();
-    std::vector<Happening> now;
-    now.swap(my.waiting);
-    for (const Happening& one : now) guarded("input", [&] { happen(one); });
+    std::vector<InputEvent> now;
+    now.swap(my.queuedInput);
+    for (const InputEvent& one : now) tryOrLog("input", [&] { dispatch(one); });
 }
 
-void beginPicture() {
-    Machine& my = machine();
+void beginFrame() {
+    DeviceState& my = deviceState();
     if (my.context) Canvas::inst().begin(my.width, my.height, {0, 0, 0, 1});
 }
 
-void waitForFrame(bool synchronized) {
-    Machine& my = machine();
+void limitFrameRate(bool hasVerticalSync) {
+    DeviceState& my = deviceState();
     if (my.frameRate <= 0) return;
     const auto now = std::chrono::steady_clock::now();
-    // With vertical sync the screen sets the pace; the limit stands a little above it and only catches a sync that the
-    // driver ignores.
-    const auto length = std::chrono::nanoseconds((synchronized ? 900000000 : 1000000000) / my.frameRate);
-    if (my.nextFrame > now && my.nextFrame < now + 2 * length) std::this_thread::sleep_until(my.nextFrame);
-    my.nextFrame = std::max(my.nextFrame + length, now);
+    // With vertical sync, the screen sets the frame rate. This higher limit is for drivers that ignore the setting.
+    const auto frameTime = std::chrono::nanoseconds((hasVerticalSync ? 900000000 : 1000000000) / my.frameRate);
+    if (my.nextFrame > now && my.nextFrame < now + 2 * frameTime) std::this_thread::sleep_until(my.nextFrame);
+    my.nextFrame = std::max(my.nextFrame + frameTime, now);
 }
 
 void present() {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     if (!my.context) return;
     Canvas::inst().end();
     bool shown = false;
     if (!my.offScreen) {
-        shown = Canvas::inst().show(my.width, my.height, std::exchange(my.uncovered, false));
+        shown = Canvas::inst().show(my.width, my.height, std::exchange(my.mustRedraw, false));
         if (shown) SDL_GL_SwapWindow(my.window);
     }
-    if (!Clock::isByHand()) waitForFrame(shown && my.verticalSync);
+    if (!Clock::isSteppedByHand()) limitFrameRate(shown && my.verticalSync);
 }
 
-Machine::Machine() {
-    Loop::at(Phase::Input).add(input);
-    // In the phase before, so that it comes before all drawing whatever the order of the hooks.
-    Loop::at(Phase::Layout).add(beginPicture);
+DeviceState::DeviceState() {
+    Loop::at(Phase::Input).add(dispatchInput);
+    // Layout comes before Draw, so the frame begins before anything is drawn.
+    Loop::at(Phase::Layout).add(beginFrame);
     Loop::at(Phase::Present).add(present);
 }
 
@@ -240,26 +239,26 @@ bool Device::hasDisplay() {
 #endif
 }
 
-// Pictures and sounds come and go, and read in threads. Unless large blocks are the system's own, each round leaves
-// holes among the small ones, and the game's memory doubles.
-static void giveLargeBlocksBack() {
+// Makes malloc() take blocks of 512 KB and more directly from the system, and return them when they are freed. Pictures
+// and sounds would otherwise fragment the heap, and the game's memory would double.
+static void returnLargeBlocksToSystem() {
 #ifdef __GLIBC__
     mallopt(M_MMAP_THRESHOLD, 512 * 1024);
 #endif
 }
 
 bool Device::open(const ScreenOptions& options) {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     close();
-    giveLargeBlocksBack();
+    returnLargeBlocksToSystem();
     if (!options.offScreen && !hasDisplay()) {
         Log::error("There is no display for a window");
         return false;
     }
-    const DriverWork work;
+    const IgnoreDriverLeaks ignoreLeaks;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, options.offScreen ? "offscreen" : nullptr);
-    // Nobody listens either.
+    // Programs that draw off screen play no sound, either.
     if (options.offScreen) SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
         Log::error(std::string("The screen can't be used: ") + SDL_GetError());
@@ -276,12 +275,12 @@ bool Device::open(const ScreenOptions& options) {
     int width = options.width, height = options.height;
     SDL_Rect usable;
     if (!options.offScreen && SDL_GetDisplayUsableBounds(0, &usable) == 0 && usable.h > 0) {
-        const float across = static_cast<float>(usable.w) / static_cast<float>(width);
-        const float down = static_cast<float>(usable.h) / static_cast<float>(height);
-        const float wanted = options.grows ? std::max(1.f, 0.75f * down) : 1.f;
-        const float fit = std::min({wanted, across, 0.95f * down});
-        width = static_cast<int>(static_cast<float>(width) * fit);
-        height = static_cast<int>(static_cast<float>(height) * fit);
+        const float fitsWidth = static_cast<float>(usable.w) / static_cast<float>(width);
+        const float fitsHeight = static_cast<float>(usable.h) / static_cast<float>(height);
+        const float preferred = options.growsOnLargeScreens ? std::max(1.f, 0.75f * fitsHeight) : 1.f;
+        const float scale = std::min({preferred, fitsWidth, 0.95f * fitsHeight});
+        width = static_cast<int>(static_cast<float>(width) * scale);
+        height = static_cast<int>(static_cast<float>(height) * scale);
     }
     const Uint32 flags =
         SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | (options.offScreen ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
@@ -296,14 +295,14 @@ bool Device::open(const ScreenOptions& options) {
     setVerticalSync(my.verticalSync);
     measureScreen();
     SDL_StopTextInput();
-    Gpu::contextOpened();
+    Gpu::onContextOpened();
     return true;
 }
 
 void Device::close() {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     if (my.context) {
-        Gpu::contextClosing();
+        Gpu::onContextClosing();
         SDL_GL_DeleteContext(my.context);
         my.context = nullptr;
     }
@@ -317,14 +316,14 @@ void Device::close() {
 }
 
 int Device::screenWidth() {
-    return machine().width;
+    return deviceState().width;
 }
 int Device::screenHeight() {
-    return machine().height;
+    return deviceState().height;
 }
 
 void Device::setResolution(int width, int height) {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     if (!my.window || width <= 0 || height <= 0) return;
     if (my.offScreen) {
         my.width = width;
@@ -336,56 +335,56 @@ void Device::setResolution(int width, int height) {
 }
 
 void Device::setVerticalSync(bool on) {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     my.verticalSync = on;
     if (my.context) SDL_GL_SetSwapInterval(on && !my.offScreen ? 1 : 0);
 }
 
 void Device::setTargetFrameRate(int framesPerSecond) {
-    machine().frameRate = framesPerSecond;
+    deviceState().frameRate = framesPerSecond;
 }
 
-void Device::setNeverSleep(bool never) {
-    if (never)
+void Device::keepScreenOn(bool keepOn) {
+    if (keepOn)
         SDL_DisableScreenSaver();
     else
         SDL_EnableScreenSaver();
 }
 
-Event<const PointerEvent&>& Device::pointer() {
-    return machine().onPointer;
+Event<const PointerEvent&>& Device::pointerEvents() {
+    return deviceState().onPointer;
 }
-Event<const KeyEvent&>& Device::keys() {
-    return machine().onKey;
+Event<const KeyEvent&>& Device::keyEvents() {
+    return deviceState().onKey;
 }
-Event<const TextEvent&>& Device::typing() {
-    return machine().onText;
+Event<const TextEvent&>& Device::textEvents() {
+    return deviceState().onText;
 }
-Event<>& Device::closing() {
-    return machine().onClosing;
+Event<>& Device::closeEvents() {
+    return deviceState().onClosing;
 }
 
-bool Device::wentDown(Key key) {
-    return machine().down[static_cast<size_t>(key)];
+bool Device::wasKeyPressed(Key key) {
+    return deviceState().pressedKeys[static_cast<size_t>(key)];
 }
-bool Device::pointerReleased() {
-    return machine().released;
+bool Device::wasPointerReleased() {
+    return deviceState().pointerReleased;
 }
-bool Device::pointerHeld() {
-    return machine().held;
+bool Device::isPointerDown() {
+    return deviceState().pointerDown;
 }
 void Device::sendPointer(const PointerEvent& event) {
-    machine().waiting.push_back(event);
+    deviceState().queuedInput.push_back(event);
 }
 void Device::sendKey(const KeyEvent& event) {
-    machine().waiting.push_back(event);
+    deviceState().queuedInput.push_back(event);
 }
 void Device::sendText(const TextEvent& event) {
-    machine().waiting.push_back(event);
+    deviceState().queuedInput.push_back(event);
 }
 
 void Device::beginTyping(const Rect& field) {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     my.typing = true;
     if (!my.window || my.offScreen) return;
     int width = 0, height = 0;
@@ -398,17 +397,17 @@ void Device::beginTyping(const Rect& field) {
 }
 
 void Device::endTyping() {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     my.typing = false;
     if (my.window && !my.offScreen) SDL_StopTextInput();
 }
 
 bool Device::isTyping() {
-    return machine().typing;
+    return deviceState().typing;
 }
 
 std::string Device::clipboard() {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     if (!my.window || my.offScreen) return my.clipboard;
     char* text = SDL_GetClipboardText();
     std::string result = text ? text : "";
@@ -417,13 +416,13 @@ std::string Device::clipboard() {
 }
 
 void Device::setClipboard(const std::string& text) {
-    Machine& my = machine();
+    DeviceState& my = deviceState();
     my.clipboard = text;
     if (my.window && !my.offScreen) SDL_SetClipboardText(text.c_str());
 }
 
 std::string Device::systemLanguage() {
-    if (!machine().language.empty()) return machine().language;
+    if (!deviceState().language.empty()) return deviceState().language;
     static const std::pair<const char*, const char*> names[] = {
         {"de", "German"},  {"es", "Spanish"},  {"fr", "French"},  {"id", "Indonesian"},
         {"it", "Italian"}, {"ja", "Japanese"}, {"ko", "Korean"},  {"pt", "Portuguese"},
@@ -439,7 +438,7 @@ std::string Device::systemLanguage() {
 }
 
 void Device::setSystemLanguage(std::string name) {
-    machine().language = std::move(name);
+    deviceState().language = std::move(name);
 }
 
 std::string Device::systemRegion() {
@@ -466,7 +465,7 @@ bool Device::hasNetwork() {
 #endif
 }
 
-bool Device::openAddress(const std::string& address) {
+bool Device::openInBrowser(const std::string& address) {
     std::string start = address.substr(0, 8);
     std::transform(start.begin(), start.end(), start.begin(), [](unsigned char c) { return std::tolower(c); });
     const size_t scheme = start.starts_with("http://") ? 7 : start.starts_with("https://") ? 8 : 0;
@@ -475,16 +474,16 @@ bool Device::openAddress(const std::string& address) {
         Log::warning("Not an address for the browser: " + address.substr(0, 200));
         return false;
     }
-    Machine& my = machine();
-    my.lastAddress = address;
+    DeviceState& my = deviceState();
+    my.lastOpenedAddress = address;
     if (!my.window || my.offScreen) return true;
     if (SDL_OpenURL(address.c_str()) == 0) return true;
     Log::warning(std::string("The browser can't be opened: ") + SDL_GetError());
     return false;
 }
 
-const std::string& Device::lastAddress() {
-    return machine().lastAddress;
+const std::string& Device::lastOpenedAddress() {
+    return deviceState().lastOpenedAddress;
 }
 
 }  // namespace engine

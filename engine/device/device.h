@@ -9,7 +9,7 @@ namespace engine {
 
 enum class Key { Escape, Enter, Backspace, Delete, Left, Right, Home, End, Tab, A, Other };
 
-// The one pointer: a finger or the mouse, in screen pixels, y down.
+// A touch or the left mouse button. The position is in screen pixels, with y pointing down.
 struct PointerEvent {
     enum Type { Down, Move, Up } type = Move;
     Vec2 position;
@@ -20,7 +20,7 @@ struct KeyEvent {
     bool control = false, shift = false;
 };
 struct TextEvent {
-    std::string text;  // typed or composed, UTF-8
+    std::string text;  // typed text in UTF-8
     bool composing = false;
 };
 
@@ -28,57 +28,57 @@ struct ScreenOptions {
     std::string title;
     int width = 540, height = 960;
     bool offScreen = false;
-    bool grows = false;  // on a screen so large that this would be hard to read
+    bool growsOnLargeScreens =
+        false;  // enlarges the window to three quarters of the screen's height, if that is more than `height`
 };
 
-// The screen, its input and what else the machine knows about itself. The same code runs in a window and off screen,
-// where pointer and keys come from the caller.
+// The screen, its input, and properties of the device. Off screen, input comes only from the send functions.
 class Device {
   public:
-    // Opens the window or the off-screen surface with its drawing context and hooks input and presenting into the frame
-    // loop. False, with a line in the log, where neither is possible.
+    // Opens the window or the off-screen surface. Returns false and logs an error if that isn't possible.
     static bool open(const ScreenOptions& options);
     static void close();
-    static bool hasDisplay();  // whether a window could be shown here
+    static bool hasDisplay();  // whether a window could be opened
 
     static int screenWidth();
     static int screenHeight();
     static void setResolution(int width, int height);
     static void setVerticalSync(bool on);
     static void setTargetFrameRate(int framesPerSecond);
-    static void setNeverSleep(bool never);
+    static void keepScreenOn(bool keepOn);
 
-    // Raised in the input phase, in the order in which things happened.
-    static Event<const PointerEvent&>& pointer();
-    static Event<const KeyEvent&>& keys();
-    static Event<const TextEvent&>& typing();
-    static Event<>& closing();  // the window's close button
-    // What happened since the last frame.
-    static bool wentDown(Key key);
-    static bool pointerReleased();
-    static bool pointerHeld();
-    // As if the player had done it.
+    // These events are raised in the input phase, in the order in which the input arrived.
+    static Event<const PointerEvent&>& pointerEvents();
+    static Event<const KeyEvent&>& keyEvents();
+    static Event<const TextEvent&>& textEvents();
+    // Raised when the player closes the window. Without listeners, closing it ends the program.
+    static Event<>& closeEvents();
+    // Whether a key was pressed, or the pointer released, since the last frame.
+    static bool wasKeyPressed(Key key);
+    static bool wasPointerReleased();
+    static bool isPointerDown();  // whether the pointer is down now
+    // Simulates input of the player. It is handled in the next input phase.
     static void sendPointer(const PointerEvent& event);
     static void sendKey(const KeyEvent& event);
     static void sendText(const TextEvent& event);
-    // While a field is edited: opens the on-screen keyboard, and letters count as text, not as keys.
+    // Opens the on-screen keyboard for a text field. Until endTyping(), letter keys raise only text events.
     static void beginTyping(const Rect& fieldInPixels);
     static void endTyping();
     static bool isTyping();
     static std::string clipboard();
     static void setClipboard(const std::string& text);
 
-    // Names such as "English", "ChineseSimplified", "ChineseTraditional"; a region such as "US".
+    // Returns names such as "English", "ChineseSimplified" and "ChineseTraditional".
     static std::string systemLanguage();
-    static void setSystemLanguage(std::string name);  // for tests and practice runs
+    static void setSystemLanguage(std::string name);  // for tests
     static std::string systemRegion();
     static std::string appVersion();
     static bool hasNetwork();
 
-    // Opens http and https addresses only; anything else is refused, with a line in the log. No shell is involved.
-    static bool openAddress(const std::string& address);
-    // The address that was last given to the browser, for tests; off screen none is opened.
-    static const std::string& lastAddress();
+    // Opens a web page in the browser. Refuses all addresses but http and https, and logs a warning.
+    static bool openInBrowser(const std::string& address);
+    // The last address for the browser. Off screen, no browser opens.
+    static const std::string& lastOpenedAddress();
 };
 
 }  // namespace engine

@@ -16,13 +16,13 @@ std::shared_ptr<Archive> Archive::make(zip* opened) {
     const zip_int64_t count = zip_get_num_entries(opened, 0);
     for (zip_int64_t i = 0; i < count; ++i) {
         const char* name = zip_get_name(opened, static_cast<zip_uint64_t>(i), 0);
-        if (!name || !archive->m_places.emplace(name, static_cast<uint64_t>(i)).second) continue;
+        if (!name || !archive->m_indexByName.emplace(name, static_cast<uint64_t>(i)).second) continue;
         archive->m_names.emplace_back(name);
     }
     return archive;
 }
 
-static std::string textOf(zip_error_t& error) {
+static std::string takeErrorText(zip_error_t& error) {
     std::string text = zip_error_strerror(&error);
     zip_error_fini(&error);
     return text;
@@ -30,14 +30,14 @@ static std::string textOf(zip_error_t& error) {
 
 std::shared_ptr<Archive> Archive::open(const std::string& path, std::string& fault) {
     std::error_code error;
-    // The library takes an empty file for an empty archive.
+    // zip_open() would accept an empty file as an empty archive.
     const bool isEmpty = std::filesystem::file_size(path, error) == 0;
     int code = ZIP_ER_NOZIP;
     zip* opened = isEmpty ? nullptr : zip_open(path.c_str(), ZIP_RDONLY, &code);
     if (!opened) {
         zip_error_t reason;
         zip_error_init_with_code(&reason, code);
-        fault = textOf(reason);
+        fault = takeErrorText(reason);
         return nullptr;
     }
     std::shared_ptr<Archive> archive = make(opened);
@@ -50,19 +50,19 @@ std::shared_ptr<Archive> Archive::fromBytes(std::string bytes, std::string& faul
         fault = "it is empty";
         return nullptr;
     }
-    auto kept = std::make_unique<std::string>(std::move(bytes));
+    auto storedBytes = std::make_unique<std::string>(std::move(bytes));
     zip_error_t error;
     zip_error_init(&error);
-    zip_source_t* source = zip_source_buffer_create(kept->data(), kept->size(), 0, &error);
+    zip_source_t* source = zip_source_buffer_create(storedBytes->data(), storedBytes->size(), 0, &error);
     zip* opened = source ? zip_open_from_source(source, ZIP_RDONLY | ZIP_CHECKCONS, &error) : nullptr;
     if (!opened) {
         zip_source_free(source);
-        fault = textOf(error);
+        fault = takeErrorText(error);
         return nullptr;
     }
     std::shared_ptr<Archive> archive = make(opened);
     archive->m_label = "an archive in memory";
-    archive->m_bytes = std::move(kept);
+    archive->m_bytes = std::move(storedBytes);
     return archive;
 }
 
@@ -70,24 +70,24 @@ Archive::~Archive() {
     zip_discard(m_zip);
 }
 
-std::optional<std::string> Archive::read(std::string_view name, uint64_t most) const {
-    const auto place = m_places.find(name);
-    if (place == m_places.end()) return std::nullopt;
-    const std::lock_guard lock(m_reading);
-    zip_stat_t about;
+std::optional<std::string> Archive::read(std::string_view name, uint64_t maxBytes) const {
+    const auto found = m_indexByName.find(name);
+    if (found == m_indexByName.end()) return std::nullopt;
+    const std::lock_guard lock(m_mutex);
+    zip_stat_t info;
     zip_file_t* file = nullptr;
     std::string bytes;
-    bool whole = zip_stat_index(m_zip, place->second, 0, &about) == 0 && about.size <= most;
-    if (whole) file = zip_fopen_index(m_zip, place->second, 0);
+    bool isValid = zip_stat_index(m_zip, found->second, 0, &info) == 0 && info.size <= maxBytes;
+    if (isValid) file = zip_fopen_index(m_zip, found->second, 0);
     if (file) {
-        // One more byte than there is: the checksum is looked at where the entry ends.
-        bytes.resize(about.size + 1);
-        whole = zip_fread(file, bytes.data(), bytes.size()) == static_cast<zip_int64_t>(about.size) &&
-                zip_fread(file, bytes.data() + about.size, 1) == 0;
-        bytes.resize(about.size);
-        whole = zip_fclose(file) == 0 && whole;
+        // Try to read one more byte, because libzip verifies the checksum only at the end of the entry.
+        bytes.resize(info.size + 1);
+        isValid = zip_fread(file, bytes.data(), bytes.size()) == static_cast<zip_int64_t>(info.size) &&
+                  zip_fread(file, bytes.data() + info.size, 1) == 0;
+        bytes.resize(info.size);
+        isValid = zip_fclose(file) == 0 && isValid;
     }
-    if (file && whole) return bytes;
+    if (file && isValid) return bytes;
     Log::error(std::string(name) + " in " + m_label + " is broken or too large");
     if (onBroken) onBroken();
     return std::nullopt;
@@ -95,29 +95,30 @@ std::optional<std::string> Archive::read(std::string_view name, uint64_t most) c
 
 void Archive::write(const std::string& path, const std::vector<Entry>& entries) {
     int code = 0;
-    zip* made = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
-    if (!made) throw std::runtime_error("can't write " + path);
+    zip* output = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code);
+    if (!output) throw std::runtime_error("can't write " + path);
     for (const Entry& entry : entries) {
-        zip_source_t* source = zip_source_buffer(made, entry.bytes.data(), entry.bytes.size(), 0);
-        const zip_int64_t at = zip_file_add(made, entry.name.c_str(), source, ZIP_FL_ENC_UTF_8);
+        zip_source_t* source = zip_source_buffer(output, entry.bytes.data(), entry.bytes.size(), 0);
+        const zip_int64_t at = zip_file_add(output, entry.name.c_str(), source, ZIP_FL_ENC_UTF_8);
         if (at < 0) {
-            const std::string fault = zip_strerror(made);
+            const std::string fault = zip_strerror(output);
             zip_source_free(source);
-            zip_discard(made);
+            zip_discard(output);
             throw std::runtime_error("can't put " + entry.name + " into " + path + ": " + fault);
         }
         const auto index = static_cast<zip_uint64_t>(at);
-        constexpr zip_uint16_t firstDay = 1 << 5 | 1;
-        zip_file_set_dostime(made, index, 0, firstDay, 0);
-        zip_set_file_compression(made, index, entry.packed ? ZIP_CM_DEFLATE : ZIP_CM_STORE, entry.packed ? 9 : 0);
+        constexpr zip_uint16_t firstOfJanuary1980 = 1 << 5 | 1;
+        zip_file_set_dostime(output, index, 0, firstOfJanuary1980, 0);
+        zip_set_file_compression(output, index, entry.compressed ? ZIP_CM_DEFLATE : ZIP_CM_STORE,
+                                 entry.compressed ? 9 : 0);
     }
-    if (zip_close(made) == 0) return;
-    const std::string fault = zip_strerror(made);
-    zip_discard(made);
+    if (zip_close(output) == 0) return;
+    const std::string fault = zip_strerror(output);
+    zip_discard(output);
     throw std::runtime_error("can't write " + path + ": " + fault);
 }
 
-bool staysInside(std::string_view path) {
+bool isSafeRelativePath(std::string_view path) {
     if (path.empty() || path.front() == '/' || path.find('\\') != std::string_view::npos ||
         path.find('\0') != std::string_view::npos)
         return false;

@@ -14,29 +14,29 @@ struct zip;
 
 namespace engine {
 
-// A zip archive that is read entry by entry; the rest stays packed. Any thread may read.
+// A zip archive whose entries are unpacked only when they are read. Any thread may read.
 class Archive {
   public:
-    // Null, with the reason in `fault`, when there is no whole archive. A file that is replaced or deleted later stays
-    // readable here.
+    // Returns null, with the reason in `fault`, if the archive is missing or broken. Its file may be replaced or
+    // deleted while the archive is in use.
     static std::shared_ptr<Archive> open(const std::string& path, std::string& fault);
     static std::shared_ptr<Archive> fromBytes(std::string bytes, std::string& fault);
     ~Archive();
 
-    // As they stand in the archive, folders with a "/" at the end.
+    // Returns the paths of all entries. The paths of folders end with a "/".
     const std::vector<std::string>& names() const { return m_names; }
-    bool has(std::string_view name) const { return m_places.contains(name); }
-    // None when there is no such entry, or, with a line in the log, when it is broken or has more bytes than `most`.
-    std::optional<std::string> read(std::string_view name, uint64_t most = 256 << 20) const;
+    bool has(std::string_view name) const { return m_indexByName.contains(name); }
+    // Returns nothing if the entry is missing, broken or larger than `maxBytes`. Logs an error unless it is missing.
+    std::optional<std::string> read(std::string_view name, uint64_t maxBytes = 256 << 20) const;
 
-    // Called when an entry turns out to be broken, on the thread that reads it.
+    // Runs when read() finds a broken entry, on the thread that reads.
     std::function<void()> onBroken;
 
     struct Entry {
         std::string name, bytes;
-        bool packed = true;  // off for what is small already
+        bool compressed = true;  // false for files that are compressed already, such as PNG
     };
-    // The same entries give the same bytes on every day. Throws std::runtime_error when the file can't be written.
+    // Throws std::runtime_error if the file can't be written. The same entries always give the same bytes.
     static void write(const std::string& path, const std::vector<Entry>& entries);
 
   private:
@@ -45,13 +45,13 @@ class Archive {
 
     zip* m_zip = nullptr;
     std::string m_label;
-    std::unique_ptr<std::string> m_bytes;  // of an archive in memory
+    std::unique_ptr<std::string> m_bytes;  // only for fromBytes(), as libzip reads from it
     std::vector<std::string> m_names;
-    std::map<std::string, uint64_t, std::less<>> m_places;
-    mutable std::mutex m_reading;
+    std::map<std::string, uint64_t, std::less<>> m_indexByName;
+    mutable std::mutex m_mutex;
 };
 
-// Whether a path from outside stays below the folder it is put behind: relative, and without a step upwards.
-bool staysInside(std::string_view path);
+// Returns whether a path from an untrusted source is relative and can't lead out of a folder through "..".
+bool isSafeRelativePath(std::string_view path);
 
 }  // namespace engine

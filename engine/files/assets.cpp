@@ -8,30 +8,30 @@
 
 namespace engine {
 
-static Assets::Source& source() {
-    static Assets::Source one;
-    return one;
+static Assets::ArchiveFinder& archiveFinder() {
+    static Assets::ArchiveFinder finder;
+    return finder;
 }
 
-static std::optional<std::vector<std::shared_ptr<Archive>>> archivesOf(const std::string& path) {
-    return source() ? source()(path) : std::nullopt;
+static std::optional<std::vector<std::shared_ptr<Archive>>> findArchives(const std::string& path) {
+    return archiveFinder() ? archiveFinder()(path) : std::nullopt;
 }
 
-static std::string fileOf(const std::string& path) {
+static std::string contentPath(const std::string& path) {
     return Files::contentFolder() + "/" + path;
 }
 
-static std::string nameOf(const std::string& path) {
+static std::string fileName(const std::string& path) {
     return path.substr(path.rfind('/') + 1);
 }
 
-void Assets::setSource(Source given) {
-    source() = std::move(given);
+void Assets::setArchiveFinder(ArchiveFinder finder) {
+    archiveFinder() = std::move(finder);
 }
 
 bool Assets::exists(const std::string& path) {
-    const auto archives = archivesOf(path);
-    return archives ? !archives->empty() && archives->front()->has(nameOf(path)) : Files::exists(fileOf(path));
+    const auto archives = findArchives(path);
+    return archives ? !archives->empty() && archives->front()->has(fileName(path)) : Files::exists(contentPath(path));
 }
 
 std::optional<std::string> Assets::read(const std::string& path) {
@@ -39,19 +39,19 @@ std::optional<std::string> Assets::read(const std::string& path) {
 }
 
 std::function<std::optional<std::string>()> Assets::reader(const std::string& path) {
-    const auto archives = archivesOf(path);
-    if (!archives) return [file = fileOf(path)] { return Files::read(file); };
+    const auto archives = findArchives(path);
+    if (!archives) return [file = contentPath(path)] { return Files::read(file); };
     if (archives->empty()) return [] { return std::nullopt; };
-    return [archive = archives->front(), name = nameOf(path)] { return archive->read(name); };
+    return [archive = archives->front(), name = fileName(path)] { return archive->read(name); };
 }
 
 std::vector<std::string> Assets::list(const std::string& folder, std::string_view pattern) {
-    const auto archives = archivesOf(folder + "/");
-    if (!archives) return Files::list(fileOf(folder), pattern);
+    const auto archives = findArchives(folder + "/");
+    if (!archives) return Files::list(contentPath(folder), pattern);
     std::vector<std::string> names;
     for (const std::shared_ptr<Archive>& archive : *archives)
         for (const std::string& name : archive->names())
-            if (Files::fits(name, pattern)) names.push_back(name);
+            if (Files::matchesPattern(name, pattern)) names.push_back(name);
     std::ranges::sort(names);
     return names;
 }

@@ -11,20 +11,20 @@ namespace engine {
 
 class Archive;
 
-// What the build packed, by its path below the content folder: "ui/common/package.xml". It lies there in files, unless
-// a source knows an archive for it.
+// Reads the game's content by paths such as "ui/common/package.xml", from the content folder or from archives.
 class Assets {
   public:
-    // The archive that holds a file by its name alone, or all those that hold files of a folder, "ui/common/". None for
-    // what lies in files; an empty list when the archive is missing, and the asset with it.
-    using Source = std::function<std::optional<std::vector<std::shared_ptr<Archive>>>(const std::string& path)>;
-    static void setSource(Source source);
+    // Returns the archives for a path: the archive that contains this file, or all archives that contain files of a
+    // folder, such as "ui/common/". Returns nothing for paths that are read from plain files, and an empty list if the
+    // archive is missing.
+    using ArchiveFinder = std::function<std::optional<std::vector<std::shared_ptr<Archive>>>(const std::string& path)>;
+    static void setArchiveFinder(ArchiveFinder source);
 
     static bool exists(const std::string& path);
     static std::optional<std::string> read(const std::string& path);
-    // From the main thread: a way to read later, on any thread.
+    // Returns a function that reads the file later, on any thread. Call reader() itself on the main thread.
     static std::function<std::optional<std::string>()> reader(const std::string& path);
-    // Names of the files in a folder that fit a pattern with * and ?, sorted.
+    // Returns the sorted names of the files in a folder that match a pattern with * and ?.
     static std::vector<std::string> list(const std::string& folder, std::string_view pattern);
 };
 

@@ -19,78 +19,78 @@ namespace fs = std::filesystem;
 
 namespace engine {
 
-static std::string& persistent() {
+static std::string& persistentFolderPath() {
     static std::string path;
     return path;
 }
-static std::string& content() {
+static std::string& contentFolderPath() {
     static std::string path;
     return path;
 }
 
-static bool isOurs(const fs::path& place) {
-    struct stat there {};
-    return ::lstat(place.c_str(), &there) == 0 && there.st_uid == ::geteuid();
+static bool isOwnedByUser(const fs::path& path) {
+    struct stat info {};
+    return ::lstat(path.c_str(), &info) == 0 && info.st_uid == ::geteuid();
 }
 
-// Whoever starts the game, as a service does, may name no home. And sudo may hand on the home of him who called it, who
-// couldn't read what root writes there.
-static std::string playersFolder(const std::string& own) {
+// Returns the data folder that the environment names, or else `accountFolder`, which is in the account's home. Services
+// may have no HOME. sudo may keep the HOME of the calling user, who couldn't read files that root writes there.
+static std::string defaultPersistentFolder(const std::string& accountFolder) {
     const char* data = std::getenv("XDG_DATA_HOME");
     const char* home = std::getenv("HOME");
-    if (!(data && *data) && !(home && *home)) return own;
-    const std::string named = (data && *data ? data : std::string(home) + "/.local/share") + "/halfboard";
-    fs::path place = named;
+    if (!(data && *data) && !(home && *home)) return accountFolder;
+    const std::string folder = (data && *data ? data : std::string(home) + "/.local/share") + "/halfboard";
+    fs::path existing = folder;
     std::error_code error;
-    while (!fs::exists(place, error) && place.has_relative_path()) place = place.parent_path();
-    return std::getenv("SUDO_UID") && !isOurs(place) ? own : named;
+    while (!fs::exists(existing, error) && existing.has_relative_path()) existing = existing.parent_path();
+    return std::getenv("SUDO_UID") && !isOwnedByUser(existing) ? accountFolder : folder;
 }
 
 const std::string& Files::persistentFolder() {
-    if (!persistent().empty()) return persistent();
-    const auto isGood = [](const std::string& folder) {
+    if (!persistentFolderPath().empty()) return persistentFolderPath();
+    const auto canWriteTo = [](const std::string& folder) {
         return createFolders(folder) && ::access(folder.c_str(), W_OK | X_OK) == 0;
     };
     const passwd* account = ::getpwuid(::geteuid());
-    const std::string own = std::string(account ? account->pw_dir : "") + "/.local/share/halfboard";
-    std::string folder = playersFolder(own);
-    if (!isGood(folder)) {
-        // A service may have been given root's home. In a container one may have none to write to: the others are
-        // everybody's, and a stranger may have come first.
+    const std::string accountFolder = std::string(account ? account->pw_dir : "") + "/.local/share/halfboard";
+    std::string folder = defaultPersistentFolder(accountFolder);
+    if (!canWriteTo(folder)) {
+        // A service may have root's HOME, and a container may have no writable home at all. Everybody can write to the
+        // temporary folders, so make sure that nobody else has created our folder there.
         const std::string name = "/halfboard-" + std::to_string(::geteuid());
-        for (const std::string& other : {own, "/var/tmp" + name, "/tmp" + name}) {
-            if (!isGood(other) || !isOurs(other)) continue;
+        for (const std::string& other : {accountFolder, "/var/tmp" + name, "/tmp" + name}) {
+            if (!canWriteTo(other) || !isOwnedByUser(other)) continue;
             Log::warning("What you win is kept in " + other + ", as " + folder + " can't be written to");
             folder = other;
             break;
         }
     }
     setPersistentFolder(folder);
-    return persistent();
+    return persistentFolderPath();
 }
 
 void Files::setPersistentFolder(std::string path) {
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
     createFolders(path);
     ::chmod(path.c_str(), 0700);
-    persistent() = std::move(path);
+    persistentFolderPath() = std::move(path);
 }
 
-// Beside the program unless somebody said otherwise.
+// The default is the nearest folder named "content" in the program's folder or above it.
 const std::string& Files::contentFolder() {
-    if (content().empty()) {
+    if (contentFolderPath().empty()) {
         std::error_code error;
         fs::path folder = fs::read_symlink("/proc/self/exe", error).parent_path();
         while (!folder.empty() && !fs::exists(folder / "content") && folder != folder.root_path())
             folder = folder.parent_path();
-        content() = (folder / "content").string();
+        contentFolderPath() = (folder / "content").string();
     }
-    return content();
+    return contentFolderPath();
 }
 
 void Files::setContentFolder(std::string path) {
     while (path.size() > 1 && path.ends_with('/')) path.pop_back();
-    content() = std::move(path);
+    contentFolderPath() = std::move(path);
 }
 
 bool Files::exists(const std::string& path) {
@@ -117,45 +117,46 @@ std::optional<std::string> Files::read(const std::string& path) {
     return bytes;
 }
 
-// An empty file that nobody else writes: another program in the same folder waits until it is renamed or gone.
-static int openAlone(const std::string& path, mode_t rights) {
+// Opens an empty file that no other process can write at the same time. Waits while another process holds it, and tries
+// again if that process has renamed or deleted the file.
+static int openExclusively(const std::string& path, mode_t mode) {
     for (;;) {
-        const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, rights);
+        const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, mode);
         if (file < 0) return file;
-        struct stat ours {};
-        struct stat there {};
-        const bool isOurs =
-            ::flock(file, LOCK_EX) != 0 ||  // a file system without locks
-            (::fstat(file, &ours) == 0 && ::stat(path.c_str(), &there) == 0 && ours.st_ino == there.st_ino);
-        if (isOurs && ::ftruncate(file, 0) == 0) return file;
+        struct stat opened {};
+        struct stat atPath {};
+        const bool isAtPath =
+            ::flock(file, LOCK_EX) != 0 ||  // the file system has no locks
+            (::fstat(file, &opened) == 0 && ::stat(path.c_str(), &atPath) == 0 && opened.st_ino == atPath.st_ino);
+        if (isAtPath && ::ftruncate(file, 0) == 0) return file;
         ::close(file);
-        if (isOurs) return -1;
+        if (isAtPath) return -1;
     }
 }
 
 bool Files::write(const std::string& path, std::string_view bytes, bool ownerOnly) {
     const std::string temporary = path + ".new";
-    const int file = openAlone(temporary, ownerOnly ? 0600 : 0644);
-    bool good = file >= 0;
-    while (good && !bytes.empty()) {
+    const int file = openExclusively(temporary, ownerOnly ? 0600 : 0644);
+    bool isWritten = file >= 0;
+    while (isWritten && !bytes.empty()) {
         const ssize_t written = ::write(file, bytes.data(), bytes.size());
         if (written <= 0)
-            good = false;
+            isWritten = false;
         else
             bytes.remove_prefix(static_cast<size_t>(written));
     }
-    // What is the player's survives a power cut, too; all else can be made anew.
-    if (good && ownerOnly) {
+    // Only the player's data must survive a power cut. Everything else can be created again.
+    if (isWritten && ownerOnly) {
         ::fchmod(file, 0600);
-        good = ::fsync(file) == 0;
+        isWritten = ::fsync(file) == 0;
     }
-    good = good && ::rename(temporary.c_str(), path.c_str()) == 0;
+    isWritten = isWritten && ::rename(temporary.c_str(), path.c_str()) == 0;
     if (file >= 0) {
-        if (!good) ::unlink(temporary.c_str());
+        if (!isWritten) ::unlink(temporary.c_str());
         ::close(file);
     }
-    if (!good) Log::error("can't write " + path);
-    return good;
+    if (!isWritten) Log::error("can't write " + path);
+    return isWritten;
 }
 
 bool Files::append(const std::string& path, std::string_view text) {
@@ -176,17 +177,19 @@ bool Files::rename(const std::string& from, const std::string& to) {
     return !error;
 }
 
-bool Files::fits(std::string_view name, std::string_view pattern) {
+bool Files::matchesPattern(std::string_view name, std::string_view pattern) {
     if (pattern.empty()) return name.empty();
-    if (pattern[0] == '*') return fits(name, pattern.substr(1)) || (!name.empty() && fits(name.substr(1), pattern));
-    return !name.empty() && (pattern[0] == '?' || pattern[0] == name[0]) && fits(name.substr(1), pattern.substr(1));
+    if (pattern[0] == '*')
+        return matchesPattern(name, pattern.substr(1)) || (!name.empty() && matchesPattern(name.substr(1), pattern));
+    return !name.empty() && (pattern[0] == '?' || pattern[0] == name[0]) &&
+           matchesPattern(name.substr(1), pattern.substr(1));
 }
 
 std::vector<std::string> Files::list(const std::string& folder, std::string_view pattern) {
     std::vector<std::string> names;
     std::error_code error;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, error))
-        if (entry.is_regular_file() && fits(entry.path().filename().string(), pattern))
+        if (entry.is_regular_file() && matchesPattern(entry.path().filename().string(), pattern))
             names.push_back(entry.path().filename().string());
     std::sort(names.begin(), names.end());
     return names;
@@ -202,9 +205,9 @@ bool Files::isSafeName(std::string_view name) {
 
 std::optional<std::string> loadTextAsset(const std::string& path) {
     const std::string name = path.starts_with("Config/") ? path.substr(7) : path;
-    for (const char* place : {"tables/", "texts/", ""})
-        for (const char* ending : {".csv", ".xml", ".txt", ""})
-            if (auto text = Assets::read(place + name + ending)) return text;
+    for (const char* folder : {"tables/", "texts/", ""})
+        for (const char* extension : {".csv", ".xml", ".txt", ""})
+            if (auto text = Assets::read(folder + name + extension)) return text;
     return std::nullopt;
 }
 

@@ -7,36 +7,38 @@
 
 namespace engine {
 
-// Whole files and the program's folders. Paths have no trailing separator.
+// Reads and writes whole files, and knows the program's folders. Folder paths have no "/" at the end.
 class Files {
   public:
-    // Where the player's data stays, made when first asked for; only its owner may read it. Tests give their own.
+    // The folder for the player's data. It is created at the first call, and only its owner can read it.
     static const std::string& persistentFolder();
     static void setPersistentFolder(std::string path);
-    // Tables, texts, atlases, sounds: what the build packed.
+    // The folder with the game's content: tables, texts, atlases and sounds.
     static const std::string& contentFolder();
     static void setContentFolder(std::string path);
 
     static bool exists(const std::string& path);
     static bool createFolders(const std::string& path);
     static std::optional<std::string> read(const std::string& path);
-    // Through a temporary file that takes the old one's place, so that a crash leaves one or the other whole.
+    // Writes to a temporary file first and then renames it, so that a crash leaves either the old file or the new one.
     static bool write(const std::string& path, std::string_view content, bool ownerOnly = false);
     static bool append(const std::string& path, std::string_view content);
     static bool remove(const std::string& path);
     static bool rename(const std::string& from, const std::string& to);
-    // Names of the files in a folder that fit a pattern with * and ?, sorted.
+    // Returns the sorted names of the files in a folder that match a pattern with * and ?.
     static std::vector<std::string> list(const std::string& folder, std::string_view pattern);
-    static bool fits(std::string_view name, std::string_view pattern);
-    // Whether a name from outside may become a file name: letters, digits, '-', '_' and inner dots; no separators.
+    static bool matchesPattern(std::string_view name, std::string_view pattern);
+    // Returns whether a name from an untrusted source can be a file name: letters, digits, "-", "_" and single inner
+    // dots.
     static bool isSafeName(std::string_view name);
 };
 
-// A built-in text asset by path without extension, such as "Config/hero_mobile"; none when it is missing.
+// Returns a text file of the game's content, or nothing if it is missing. The path needs no extension:
+// "Config/hero_mobile" finds tables/hero_mobile.csv.
 std::optional<std::string> loadTextAsset(const std::string& path);
 
-// Small values that outlive the program, in one file that only its owner can read; written at once. A broken file is
-// set aside and a new one begun, with a line in the log.
+// Settings in one file of the player's data folder. Every change is saved at once. If the file can't be read, it is
+// renamed to "….bad", and the settings start empty.
 class Preferences {
   public:
     static int getInt(std::string_view key, int fallback = 0);
@@ -46,7 +48,7 @@ class Preferences {
     static bool has(std::string_view key);
     static void remove(std::string_view key);
     static void clear();
-    // Forgets what is in memory and reads the file of the current persistent folder when next asked.
+    // Discards the values in memory. The next call reads the file of the current data folder.
     static void reload();
 };
 

@@ -9,96 +9,96 @@ namespace engine {
 
 namespace {
 
-struct Store {
+struct PreferenceCache {
     std::map<std::string, std::variant<int, std::string>, std::less<>> values;
     bool loaded = false;
 };
-Store store;
+PreferenceCache cache;
 
-std::string file() {
+std::string preferencesFile() {
     return Files::persistentFolder() + "/preferences.json";
 }
 
-void load() {
-    if (store.loaded) return;
-    store.loaded = true;
-    const auto text = Files::read(file());
+void loadPreferences() {
+    if (cache.loaded) return;
+    cache.loaded = true;
+    const auto text = Files::read(preferencesFile());
     if (!text) return;
     std::string fault;
     const Json all = Json::parse(*text, fault);
     if (!fault.empty() || !all.isObject()) {
-        Log::warning("the preferences can't be read and begin anew; the old ones are in " + file() + ".bad");
-        Files::rename(file(), file() + ".bad");
+        Log::warning("the preferences can't be read and begin anew; the old ones are in " + preferencesFile() + ".bad");
+        Files::rename(preferencesFile(), preferencesFile() + ".bad");
         return;
     }
     for (const auto& [key, value] : all.members()) {
         if (value.isText())
-            store.values[key] = value.text();
+            cache.values[key] = value.text();
         else
-            store.values[key] = value.toInt().value_or(0);
+            cache.values[key] = value.toInt().value_or(0);
     }
 }
 
-void save() {
+void savePreferences() {
     Json all = Json::object();
-    for (const auto& [key, value] : store.values) {
+    for (const auto& [key, value] : cache.values) {
         if (const int* number = std::get_if<int>(&value))
             all.set(key, *number);
         else
             all.set(key, std::get<std::string>(value));
     }
-    Files::write(file(), all.dump(), true);
+    Files::write(preferencesFile(), all.dump(), true);
 }
 
 }  // namespace
 
 int Preferences::getInt(std::string_view key, int fallback) {
-    load();
-    const auto found = store.values.find(key);
-    const int* value = found == store.values.end() ? nullptr : std::get_if<int>(&found->second);
+    loadPreferences();
+    const auto found = cache.values.find(key);
+    const int* value = found == cache.values.end() ? nullptr : std::get_if<int>(&found->second);
     return value ? *value : fallback;
 }
 
 std::optional<std::string> Preferences::getText(std::string_view key) {
-    load();
-    const auto found = store.values.find(key);
-    const std::string* value = found == store.values.end() ? nullptr : std::get_if<std::string>(&found->second);
+    loadPreferences();
+    const auto found = cache.values.find(key);
+    const std::string* value = found == cache.values.end() ? nullptr : std::get_if<std::string>(&found->second);
     return value ? std::optional(*value) : std::nullopt;
 }
 
 void Preferences::setInt(std::string_view key, int value) {
-    load();
-    store.values[std::string(key)] = value;
-    save();
+    loadPreferences();
+    cache.values[std::string(key)] = value;
+    savePreferences();
 }
 
 void Preferences::setText(std::string_view key, std::string_view value) {
-    load();
-    store.values[std::string(key)] = std::string(value);
-    save();
+    loadPreferences();
+    cache.values[std::string(key)] = std::string(value);
+    savePreferences();
 }
 
 bool Preferences::has(std::string_view key) {
-    load();
-    return store.values.contains(key);
+    loadPreferences();
+    return cache.values.contains(key);
 }
 
 void Preferences::remove(std::string_view key) {
-    load();
-    const auto found = store.values.find(key);
-    if (found == store.values.end()) return;
-    store.values.erase(found);
-    save();
+    loadPreferences();
+    const auto found = cache.values.find(key);
+    if (found == cache.values.end()) return;
+    cache.values.erase(found);
+    savePreferences();
 }
 
 void Preferences::clear() {
-    store.values.clear();
-    store.loaded = true;
-    save();
+    cache.values.clear();
+    cache.loaded = true;
+    savePreferences();
 }
 
 void Preferences::reload() {
-    store = {};
+    cache = {};
 }
 
 }  // namespace engine

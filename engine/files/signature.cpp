@@ -33,7 +33,7 @@ std::string Signature::make(std::string_view text, std::string_view privateKey) 
     return toBase64(std::string_view(signature).substr(0, size));
 }
 
-bool Signature::fits(std::string_view text, std::string_view signature, std::string_view publicKey) {
+bool Signature::verify(std::string_view text, std::string_view signature, std::string_view publicKey) {
     const std::string info = fromBase64(publicKey).value_or(""), proof = fromBase64(signature).value_or("");
     const unsigned char* at = bytesOf(info);
     const OwnedKey key(d2i_PUBKEY(nullptr, &at, static_cast<long>(info.size())), &EVP_PKEY_free);

@@ -5,12 +5,12 @@
 
 namespace engine {
 
-// Proof of who wrote a text that others pass on: RSA with SHA-256.
+// Signs texts, and checks signatures of texts that come from others. Uses RSA with SHA-256.
 struct Signature {
-    // In Base64. `privateKey` is the text of a PEM file; throws std::runtime_error when it is none.
+    // Returns the signature in Base64. `privateKey` is a PEM text. Throws std::runtime_error if it is broken.
     static std::string make(std::string_view text, std::string_view privateKey);
-    // `publicKey` is a SubjectPublicKeyInfo in Base64. Whatever is broken is no signature.
-    static bool fits(std::string_view text, std::string_view signature, std::string_view publicKey);
+    // Returns whether the signature is valid. `publicKey` is a SubjectPublicKeyInfo in Base64.
+    static bool verify(std::string_view text, std::string_view signature, std::string_view publicKey);
 };
 
 }  // namespace engine

@@ -33,15 +33,15 @@ using Owned = std::unique_ptr<T, FreeWith<Free>>;
 using SigningKey = Owned<EVP_PKEY, &EVP_PKEY_free>;
 using Digest = Owned<EVP_MD_CTX, &EVP_MD_CTX_free>;
 
-// An 8-byte blob head, then "RSA1", the length in bits, the exponent, and the modulus from its lowest byte on.
+// Reads a key blob: a header of 8 bytes, "RSA1", the number of bits, the exponent and the modulus, all little-endian.
 SigningKey readPublicKey(std::string_view base64) {
-    constexpr size_t head = 20;
+    constexpr size_t headerSize = 20;
     std::string blob = fromBase64(base64).value_or("");
-    if (blob.size() != head + signatureSize || blob.substr(8, 4) != "RSA1")
+    if (blob.size() != headerSize + signatureSize || blob.substr(8, 4) != "RSA1")
         throw std::runtime_error("the public key of this build is broken");
     auto* bytes = reinterpret_cast<unsigned char*>(blob.data());
     Owned<BIGNUM, &BN_free> exponent(BN_lebin2bn(bytes + 16, 4, nullptr));
-    Owned<BIGNUM, &BN_free> modulus(BN_lebin2bn(bytes + head, signatureSize, nullptr));
+    Owned<BIGNUM, &BN_free> modulus(BN_lebin2bn(bytes + headerSize, signatureSize, nullptr));
     Owned<OSSL_PARAM_BLD, &OSSL_PARAM_BLD_free> build(OSSL_PARAM_BLD_new());
     OSSL_PARAM_BLD_push_BN(build.get(), OSSL_PKEY_PARAM_RSA_N, modulus.get());
     OSSL_PARAM_BLD_push_BN(build.get(), OSSL_PKEY_PARAM_RSA_E, exponent.get());
@@ -54,7 +54,7 @@ SigningKey readPublicKey(std::string_view base64) {
     return SigningKey(key);
 }
 
-bool isSignedBy(std::string_view text, std::string_view signature, std::string_view publicKey) {
+bool hasValidSignature(std::string_view text, std::string_view signature, std::string_view publicKey) {
     const SigningKey key = readPublicKey(publicKey);
     const Digest digest(EVP_MD_CTX_new());
     return EVP_DigestVerifyInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) == 1 &&
@@ -62,7 +62,7 @@ bool isSignedBy(std::string_view text, std::string_view signature, std::string_v
                             reinterpret_cast<const unsigned char*>(text.data()), text.size()) == 1;
 }
 
-// XXTEA over little-endian words.
+// The texts are encrypted with the XXTEA cipher, on little-endian words.
 using Words = std::vector<uint32_t>;
 constexpr uint32_t delta = 0x9E3779B9;
 
@@ -72,28 +72,28 @@ std::array<uint32_t, 4> keyWords(std::string_view key) {
     return words;
 }
 
-uint32_t mixed(uint32_t before, uint32_t after, uint32_t sum, uint32_t key) {
+uint32_t mix(uint32_t before, uint32_t after, uint32_t sum, uint32_t key) {
     return ((before >> 5 ^ after << 2) + (after >> 3 ^ before << 4)) ^ ((sum ^ after) + (key ^ before));
 }
 
-void encipher(Words& words, std::string_view keyText) {
+void encrypt(Words& words, std::string_view keyText) {
     const std::array<uint32_t, 4> key = keyWords(keyText);
     const size_t count = words.size();
     uint32_t sum = 0, before = words.back();
     for (size_t round = 6 + 52 / count; round > 0; --round) {
         sum += delta;
         for (size_t i = 0; i < count; ++i)
-            before = words[i] += mixed(before, words[(i + 1) % count], sum, key[(i ^ (sum >> 2)) & 3]);
+            before = words[i] += mix(before, words[(i + 1) % count], sum, key[(i ^ (sum >> 2)) & 3]);
     }
 }
 
-void decipher(Words& words, std::string_view keyText) {
+void decrypt(Words& words, std::string_view keyText) {
     const std::array<uint32_t, 4> key = keyWords(keyText);
     const size_t count = words.size();
     uint32_t sum = static_cast<uint32_t>(6 + 52 / count) * delta, after = words[0];
     for (; sum != 0; sum -= delta)
         for (size_t i = count; i-- > 0;)
-            after = words[i] -= mixed(words[(i + count - 1) % count], after, sum, key[(i ^ (sum >> 2)) & 3]);
+            after = words[i] -= mix(words[(i + count - 1) % count], after, sum, key[(i ^ (sum >> 2)) & 3]);
 }
 
 }  // namespace
@@ -104,12 +104,12 @@ std::string SignedText::open(std::string_view bytes, std::string_view cipherKey,
     if (body.size() % sizeof(uint32_t) != 0) throw std::runtime_error("it is cut");
     Words words(body.size() / sizeof(uint32_t));
     std::memcpy(words.data(), body.data(), body.size());
-    decipher(words, cipherKey);
+    decrypt(words, cipherKey);
     const size_t length = words.back();
     if (length + 7 < body.size() || length + 4 > body.size())
         throw std::runtime_error("it is garbled, or enciphered with another key");
     std::string text(reinterpret_cast<const char*>(words.data()), length);
-    if (!isSignedBy(text, signature, publicKey)) throw std::runtime_error("its signature is wrong");
+    if (!hasValidSignature(text, signature, publicKey)) throw std::runtime_error("its signature is wrong");
     return text;
 }
 
@@ -118,19 +118,19 @@ std::string SignedText::make(std::string_view text, std::string_view cipherKey, 
     const SigningKey key(PEM_read_bio_PrivateKey(pem.get(), nullptr, nullptr, nullptr));
     if (!key || text.empty())
         throw std::runtime_error(key ? "there is nothing to sign" : "the signing key can't be read");
-    std::string sealed(signatureSize, '\0');
-    size_t size = sealed.size();
+    std::string signedText(signatureSize, '\0');
+    size_t size = signedText.size();
     const Digest digest(EVP_MD_CTX_new());
     if (EVP_DigestSignInit(digest.get(), nullptr, EVP_sha1(), nullptr, key.get()) != 1 ||
-        EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(sealed.data()), &size,
+        EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(signedText.data()), &size,
                        reinterpret_cast<const unsigned char*>(text.data()), text.size()) != 1 ||
         size != signatureSize)
         throw std::runtime_error("the signing key doesn't fit: it has 1024 bits");
     Words words((text.size() + 3) / sizeof(uint32_t) + 1);
     std::memcpy(words.data(), text.data(), text.size());
     words.back() = static_cast<uint32_t>(text.size());
-    encipher(words, cipherKey);
-    return sealed.append(reinterpret_cast<const char*>(words.data()), words.size() * sizeof(uint32_t));
+    encrypt(words, cipherKey);
+    return signedText.append(reinterpret_cast<const char*>(words.data()), words.size() * sizeof(uint32_t));
 }
 
 }  // namespace engine

@@ -26,17 +26,17 @@ struct HttpRequest::Transfer {
 };
 
 // Runs all transfers and updates their states once a frame.
-class HttpPump {
+class HttpTransfers {
   public:
-    static HttpPump& inst() {
-        static HttpPump* one = new HttpPump;
+    static HttpTransfers& inst() {
+        static HttpTransfers* one = new HttpTransfers;
         return *one;
     }
 
-    HttpPump() {
+    HttpTransfers() {
         curl_global_init(CURL_GLOBAL_DEFAULT);
         m_multi = curl_multi_init();
-        Loop::at(Phase::Requests).add({this, &HttpPump::step});
+        Loop::at(Phase::Requests).add({this, &HttpTransfers::update});
     }
 
     void add(HttpRequest::Transfer* transfer) {
@@ -70,7 +70,7 @@ class HttpPump {
     }
 
   private:
-    void step() {
+    void update() {
         if (m_running.empty()) return;
         int running = 0;
         curl_multi_perform(m_multi, &running);
@@ -105,45 +105,46 @@ class HttpPump {
 };
 
 void HttpRequest::waitForAny(int milliseconds) {
-    HttpPump::inst().wait(milliseconds);
+    HttpTransfers::inst().wait(milliseconds);
 }
 
 HttpRequest::HttpRequest() : m_transfer(std::make_unique<Transfer>()) {}
 
 HttpRequest::~HttpRequest() {
     if (!m_transfer->handle) return;
-    if (m_transfer->state == State::Running) HttpPump::inst().finish(m_transfer.get(), State::NetworkError, "aborted");
+    if (m_transfer->state == State::Running)
+        HttpTransfers::inst().finish(m_transfer.get(), State::NetworkError, "aborted");
     curl_easy_cleanup(m_transfer->handle);
     curl_slist_free_all(m_transfer->headers);
 }
 
-static void prepare(CURL* handle, const std::string& url) {
+static void setCommonOptions(CURL* handle, const std::string& url) {
     curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
     curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT, 10L);
-    // For local servers, bypass the proxy: it would look for them on its own machine.
+    // Bypass the proxy for local servers, because the proxy would look for them on its own machine.
     const std::string host = url.substr(0, url.find_first_of(":/", std::string_view("http://").size()));
     if (host == "http://127.0.0.1" || host == "http://localhost") curl_easy_setopt(handle, CURLOPT_PROXY, "");
 }
 
-// Seconds added to curl's own timeouts. These count real time, and would end a request too early when the game stalls.
-constexpr double spareSeconds = 20;
+// Seconds added to curl's own timeouts, because these count real time and would end too early when the game stalls.
+constexpr double extraSeconds = 20;
 
-static size_t receive(char* bytes, size_t size, size_t count, void* target) {
+static size_t receiveData(char* bytes, size_t size, size_t count, void* target) {
     auto* transfer = static_cast<HttpRequest::Transfer*>(target);
     const size_t length = size * count;
     transfer->received += static_cast<int64_t>(length);
     transfer->lastByteAt = Clock::sinceStart();
     if (transfer->file) return std::fwrite(bytes, 1, length, transfer->file);
-    constexpr size_t largest = 256u << 20;
-    if (transfer->body.size() + length > largest) return 0;
+    constexpr size_t maxBytes = 256u << 20;
+    if (transfer->body.size() + length > maxBytes) return 0;
     transfer->body.append(bytes, length);
     return length;
 }
 
-static std::string encoded(CURL* handle, const std::string& text) {
+static std::string urlEncode(CURL* handle, const std::string& text) {
     char* escaped = curl_easy_escape(handle, text.c_str(), static_cast<int>(text.size()));
     const std::string result = escaped ? escaped : "";
     curl_free(escaped);
@@ -154,12 +155,12 @@ std::unique_ptr<HttpRequest> HttpRequest::post(const std::string& url, const Pai
                                                double timeoutSeconds) {
     std::unique_ptr<HttpRequest> request(new HttpRequest);
     Transfer& transfer = *request->m_transfer;
-    HttpPump& pump = HttpPump::inst();
+    HttpTransfers& pump = HttpTransfers::inst();
     transfer.handle = curl_easy_init();
-    prepare(transfer.handle, url);
+    setCommonOptions(transfer.handle, url);
     for (const auto& [name, value] : form) {
         if (!transfer.form.empty()) transfer.form += '&';
-        transfer.form += encoded(transfer.handle, name) + "=" + encoded(transfer.handle, value);
+        transfer.form += urlEncode(transfer.handle, name) + "=" + urlEncode(transfer.handle, value);
     }
     transfer.headers = curl_slist_append(nullptr, "Expect:");
     for (const auto& [name, value] : headers) {
@@ -170,11 +171,11 @@ std::unique_ptr<HttpRequest> HttpRequest::post(const std::string& url, const Pai
     curl_easy_setopt(transfer.handle, CURLOPT_HTTPHEADER, transfer.headers);
     curl_easy_setopt(transfer.handle, CURLOPT_POSTFIELDS, transfer.form.c_str());
     curl_easy_setopt(transfer.handle, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(transfer.form.size()));
-    curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, receive);
+    curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, receiveData);
     curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, &transfer);
     curl_easy_setopt(transfer.handle, CURLOPT_PRIVATE, &transfer);
     transfer.deadline = Clock::sinceStart() + timeoutSeconds;
-    curl_easy_setopt(transfer.handle, CURLOPT_TIMEOUT_MS, static_cast<long>((timeoutSeconds + spareSeconds) * 1000));
+    curl_easy_setopt(transfer.handle, CURLOPT_TIMEOUT_MS, static_cast<long>((timeoutSeconds + extraSeconds) * 1000));
     pump.add(&transfer);
     return request;
 }
@@ -183,7 +184,7 @@ std::unique_ptr<HttpRequest> HttpRequest::get(const std::string& url, double sta
                                               const std::string& intoFile) {
     std::unique_ptr<HttpRequest> request(new HttpRequest);
     Transfer& transfer = *request->m_transfer;
-    HttpPump& pump = HttpPump::inst();
+    HttpTransfers& pump = HttpTransfers::inst();
     if (!intoFile.empty()) {
         transfer.filePath = intoFile;
         transfer.file = std::fopen(intoFile.c_str(), "wb");
@@ -194,15 +195,15 @@ std::unique_ptr<HttpRequest> HttpRequest::get(const std::string& url, double sta
         }
     }
     transfer.handle = curl_easy_init();
-    prepare(transfer.handle, url);
+    setCommonOptions(transfer.handle, url);
     curl_easy_setopt(transfer.handle, CURLOPT_FOLLOWLOCATION, 1L);
     curl_easy_setopt(transfer.handle, CURLOPT_MAXREDIRS, 5L);
-    curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, receive);
+    curl_easy_setopt(transfer.handle, CURLOPT_WRITEFUNCTION, receiveData);
     curl_easy_setopt(transfer.handle, CURLOPT_WRITEDATA, &transfer);
     curl_easy_setopt(transfer.handle, CURLOPT_PRIVATE, &transfer);
     transfer.stall = stallSeconds;
     curl_easy_setopt(transfer.handle, CURLOPT_LOW_SPEED_LIMIT, 1L);
-    curl_easy_setopt(transfer.handle, CURLOPT_LOW_SPEED_TIME, static_cast<long>(stallSeconds + spareSeconds));
+    curl_easy_setopt(transfer.handle, CURLOPT_LOW_SPEED_TIME, static_cast<long>(stallSeconds + extraSeconds));
     transfer.lastByteAt = Clock::sinceStart();
     pump.add(&transfer);
     return request;

@@ -14,36 +14,35 @@ class TextBlock;
 
 enum class Blend : uint8_t { Normal, Add, Multiply, Screen };
 
-// How the next things are drawn. One shader serves all of it, so changing these doesn't break a batch; only another
-// blend mode does.
+// Colour effects and blend mode of what is drawn next. Changes don't start a new draw call, except to or from the modes
+// Multiply and Screen.
 struct Material {
     Color tint;
-    float grey = 0;           // 0 as it is, 1 without colour
-    float brightness = 0;     // -1 black to 1 white
-    float dissolve = 0;       // 0 whole to 1 gone, eaten away in patches with a bright edge
-    Color flash{1, 1, 1, 0};  // laid over by its alpha, within the picture's own shape
+    float grey = 0;           // 0 unchanged, 1 without colour
+    float brightness = 0;     // -1 black, 0 unchanged, 1 white
+    float dissolve = 0;       // 0 complete, 1 invisible; in between, patches with a bright edge are missing
+    Color flash{1, 1, 1, 0};  // covers the picture's own colours; its alpha is the strength
     Blend blend = Blend::Normal;
 };
 
 struct Vertex {
     float x = 0, y = 0;
-    float u = 0, v = 0;  // 0 to 1 in the texture
+    float u = 0, v = 0;  // 0 to 1 across the texture
     Color color;
 };
 
-// Draws a frame: what is drawn later lies above. Everything is given in the current transform's units, y down; the
-// canvas collects it into as few draw calls as it can. Transform, clip and material are set, pushed and popped by the
-// caller. The graphics card works only when a frame is shown, saved or read, so practice runs that look at few frames
-// pay for few. Without a drawing context nothing happens.
+// Draws frames. Later drawing covers earlier drawing. Positions are in units of the current transform, with y pointing
+// down. The canvas collects everything into few draw calls, and passes them to the graphics card only when a frame is
+// shown, saved or read. Nothing is drawn without a drawing context.
 class Canvas {
   public:
     static Canvas& inst();
 
-    // Pixels of the target. Between begin() and end() drawing is allowed.
+    // Starts a frame of this size in pixels. Drawing works only between begin() and end().
     void begin(int width, int height, Color background);
     void end();
-    // What is drawn between these two goes into the texture, in its pixels. They may stand within a frame and within
-    // each other. Where a texture would show itself, it shows nothing.
+    // Everything drawn between beginTexture() and endTexture() goes into a texture, in units of its pixels. These calls
+    // may be nested. A texture that is drawn into itself shows nothing there.
     void beginTexture(const std::shared_ptr<RenderTexture>& texture, Color background = {0, 0, 0, 0});
     void endTexture();
     int width() const;
@@ -52,51 +51,52 @@ class Canvas {
     void setTransform(const Affine& toPixels);
     const Affine& transform() const;
 
-    // Cuts to a rectangle of the current transform (its bounds where it is turned), within the clips already pushed.
+    // Limits drawing to a rectangle, and to all clips that were pushed before. If the transform rotates the rectangle,
+    // its bounding box is used.
     void pushClip(const Rect& area);
     void popClip();
-    // Cuts to a picture's shape: what is drawn between pushMask and popMask shows only where it is opaque (or,
-    // inverted, where it is not). Used by components with a mask child.
-    void pushMask(const Picture* picture, const Rect& place, bool inverted);
+    // Limits drawing to the opaque parts of a picture, or, if `inverted`, to the transparent ones. Without a picture,
+    // the whole rectangle is opaque.
+    void pushMask(const Picture* picture, const Rect& area, bool inverted);
     void popMask();
 
     void setMaterial(const Material& material);
     const Material& material() const;
 
-    // Stretched to the place, with borders where the picture has them; `tiled` repeats the middle instead. `part` cuts
-    // the place (0 to 1 each way), for bars that fill a picture.
-    void picture(const Picture& picture, const Rect& place, bool tiled = false, const Rect& part = {0, 0, 1, 1});
-    // Filled shapes with smooth edges.
-    void rectangle(const Rect& place, Color fill, float radius = 0, float line = 0, Color lineColor = {});
-    void ellipse(const Rect& place, Color fill, float line = 0, Color lineColor = {});
+    // Draws a picture, stretched to `area`. Its borders keep their size. `tiled` repeats the middle instead of
+    // stretching it. `part` shows only a part of `area`, such as that of a progress bar: 0 to 1 in each direction.
+    void picture(const Picture& picture, const Rect& area, bool tiled = false, const Rect& part = {0, 0, 1, 1});
+    // The next three functions fill a shape with smooth edges. `line` is the width of a border inside the shape.
+    void rectangle(const Rect& area, Color fill, float radius = 0, float line = 0, Color lineColor = {});
+    void ellipse(const Rect& area, Color fill, float line = 0, Color lineColor = {});
     void polygon(std::span<const Vec2> points, Color fill);
-    // A ring segment, for round cool-downs: from the top clockwise, `part` of the whole turn.
-    void pie(const Rect& place, float part, Color fill, const Picture* picture = nullptr);
-    // In frames that are shown one after the other, a text is seen, or changes, once all its letters are drawn.
-    void text(const TextBlock& wanted, Vec2 topLeft);
-    // A line of so many of the texture's pixels around what a picture shows, in the material's tint, beside the shape.
-    void outline(const Picture& picture, const Rect& place, float width);
-    // A whole picture over the square from -0.5 to 0.5, y down, that `place` puts into the current transform: for the
-    // many small things of an effect. `glow` 1 adds light to what lies below instead of covering it, less does some of
-    // both.
-    void sprite(const Picture& picture, const Affine& place, Color color, float glow = 0);
-    // Anything else, as triangles: particles, lines, turned pictures. Vertices are in the current transform.
+    // Draws a sector of an ellipse or of a picture, such as a round progress display. The sector begins at the top and
+    // runs clockwise. `part` is its share of the full circle, up to 1.
+    void pie(const Rect& area, float part, Color fill, const Picture* picture = nullptr);
+    // Draws a text. If frames are shown continuously, a new or changed text appears only once all its glyphs are ready.
+    void text(const TextBlock& block, Vec2 topLeft);
+    // Draws a line around the opaque shape of a picture, in the material's tint. The width is in pixels of the texture.
+    void outline(const Picture& picture, const Rect& area, float width);
+    // Draws one of many small pictures, such as a particle. `toUnits` transforms the square from -0.5 to 0.5 into the
+    // current units. `glow` 1 adds the picture's light to the background, 0 covers the background.
+    void sprite(const Picture& picture, const Affine& toUnits, Color color, float glow = 0);
+    // Draws any other shape from triangles, with a texture or, if it is null, in the vertices' colours.
     void triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
 
-    // For a moment in which much comes into sight at once, such as a window: the screen keeps its picture for as long
-    // as the next one lacks something, at most a fifth of a second.
-    void keepPicture();
-    // Whether pictures or letters are on their way. Where frames go faster than time, they need a rest now.
-    bool isWaiting() const;
+    // Call this when a lot appears at once, for example when a window opens. The screen then keeps the last frame until
+    // everything in the next one is loaded, but for at most 0.2 s.
+    void holdFrame();
+    // Returns whether textures or glyphs are still loading. Loops that run faster than real time must then pause.
+    bool isLoading() const;
 
-    // Of the last finished frame.
+    // Returns the number of draw calls in the last finished frame.
     int drawCalls() const;
-    // Puts the last finished frame into the window, without what is still on its way to the graphics card. One that
-    // equals what the window shows is left out, unless it must be drawn `anew`; false then.
-    bool show(int windowWidth, int windowHeight, bool anew = false);
-    // Writes the last finished frame as PNG, with all that belongs to it.
+    // Shows the last finished frame in the window, without textures and glyphs that are still loading. Returns false if
+    // the window keeps its contents, because nothing has changed or because of holdFrame(). `force` always draws.
+    bool show(int windowWidth, int windowHeight, bool force = false);
+    // Saves the last finished frame as a PNG file, with all textures and glyphs.
     bool save(const std::string& path);
-    // Its pixels, four bytes each, from the top left.
+    // Returns the last finished frame as RGBA bytes, beginning at the top left.
     std::vector<uint8_t> pixels();
 
   private:

@@ -17,28 +17,28 @@ namespace engine {
 
 namespace {
 
-struct FontShelf {
+struct FontRegistry {
     FT_Library library = nullptr;
     std::string defaultName = "_sans";
     bool traditional = false;
-    std::map<std::string, std::vector<std::string>, std::less<>> defined;
-    std::map<std::string, std::vector<FontFace*>, std::less<>> chains;  // as found on this machine
+    std::map<std::string, std::vector<std::string>, std::less<>> filesByName;
+    std::map<std::string, std::vector<FontFace*>, std::less<>> chains;  // the installed faces for each font name
     std::map<std::string, FontFace*> byFile;
     std::vector<FontFace*> faces;
 };
 
-FontShelf& shelf() {
-    static FontShelf* one = [] {
-        auto* made = new FontShelf;
+FontRegistry& fontRegistry() {
+    static FontRegistry* one = [] {
+        auto* made = new FontRegistry;
         FT_Init_FreeType(&made->library);
         return made;
     }();
     return *one;
 }
 
-// "name.ttc#2" is the third face of a collection.
+// Opens a font file, or returns null if it is missing. "name.ttc#2" is the third face in a collection.
 FontFace* openFace(const std::string& file) {
-    FontShelf& my = shelf();
+    FontRegistry& my = fontRegistry();
     const auto known = my.byFile.find(file);
     if (known != my.byFile.end()) return known->second;
     FontFace*& entry = my.byFile[file];
@@ -53,20 +53,20 @@ FontFace* openFace(const std::string& file) {
     for (const char* folder : folders)
         if (!Files::exists(path) && name[0] != '/') path = folder + name;
 
-    FT_Face drawer = nullptr;
-    if (!Files::exists(path) || FT_New_Face(my.library, path.c_str(), index, &drawer) != 0) {
+    FT_Face rasterizer = nullptr;
+    if (!Files::exists(path) || FT_New_Face(my.library, path.c_str(), index, &rasterizer) != 0) {
         Log::warningOnce("Font file missing or broken: " + name);
         return nullptr;
     }
-    if (FT_Set_Pixel_Sizes(drawer, 0, static_cast<FT_UInt>(GlyphAtlas::emPixels)) != 0) {
+    if (FT_Set_Pixel_Sizes(rasterizer, 0, static_cast<FT_UInt>(GlyphAtlas::emPixels)) != 0) {
         Log::warningOnce("Font without outlines: " + name);
-        FT_Done_Face(drawer);
+        FT_Done_Face(rasterizer);
         return nullptr;
     }
     hb_blob_t* blob = hb_blob_create_from_file(path.c_str());
     hb_face_t* face = hb_face_create(blob, static_cast<unsigned>(index));
     entry = new FontFace;
-    entry->drawer = drawer;
+    entry->rasterizer = rasterizer;
     entry->shaper = hb_font_create(face);
     entry->unitsPerEm = static_cast<float>(std::max(hb_face_get_upem(face), 1u));
     hb_face_destroy(face);
@@ -84,23 +84,23 @@ bool FontFace::has(char32_t character) const {
 }
 
 const FontFace* fontFace(uint32_t number) {
-    const std::vector<FontFace*>& all = shelf().faces;
+    const std::vector<FontFace*>& all = fontRegistry().faces;
     return number > 0 && number <= all.size() ? all[number - 1] : nullptr;
 }
 
 const std::vector<FontFace*>& fontChain(std::string_view name) {
-    FontShelf& my = shelf();
+    FontRegistry& my = fontRegistry();
     if (name.empty()) name = my.defaultName;
     const auto known = my.chains.find(name);
     if (known != my.chains.end()) return known->second;
 
     std::vector<std::string> files;
-    const auto defined = my.defined.find(name);
-    if (defined != my.defined.end())
-        files = defined->second;
+    const auto definition = my.filesByName.find(name);
+    if (definition != my.filesByName.end())
+        files = definition->second;
     else if (name != "_sans")
         Log::warningOnce("No font is called " + std::string(name) + "; the default takes its place");
-    // Whatever was asked for, the rest of the world's characters come from these.
+    // Every font ends with these files, which have the characters that the others lack.
     files.push_back("Quicksand-Bold.ttf");
     files.push_back(my.traditional ? "NotoSansCJK-Bold.ttc#3" : "NotoSansCJK-Bold.ttc#2");
     files.insert(files.end(), {"NotoSans-Bold.ttf", "NotoSansMath-Regular.ttf", "NotoSansSymbols-Bold.ttf",
@@ -112,20 +112,20 @@ const std::vector<FontFace*>& fontChain(std::string_view name) {
 }
 
 void Fonts::setDefault(std::string name) {
-    shelf().defaultName = std::move(name);
+    fontRegistry().defaultName = std::move(name);
 }
 void Fonts::define(std::string name, std::vector<std::string> files) {
-    shelf().chains.erase(name);
-    shelf().defined[std::move(name)] = std::move(files);
+    fontRegistry().chains.erase(name);
+    fontRegistry().filesByName[std::move(name)] = std::move(files);
 }
 
 void Fonts::setLanguage(std::string_view bcp47) {
     const bool traditional = bcp47.find("Hant") != std::string_view::npos ||
                              bcp47.find("TW") != std::string_view::npos || bcp47.find("HK") != std::string_view::npos ||
                              bcp47.find("MO") != std::string_view::npos;
-    if (traditional == shelf().traditional) return;
-    shelf().traditional = traditional;
-    shelf().chains.clear();
+    if (traditional == fontRegistry().traditional) return;
+    fontRegistry().traditional = traditional;
+    fontRegistry().chains.clear();
 }
 
 }  // namespace engine

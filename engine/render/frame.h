@@ -10,36 +10,42 @@
 
 namespace engine {
 
-// What the canvas collects for the graphics card.
-
-// One corner as the shader reads it. Places in the texture are in its pixels, so they hold while the glyph atlas grows.
-struct Corner {
-    float x, y;
-    float u, v;
+// A vertex as the shader reads it.
+struct ShaderVertex {
+    float x, y;  // position in pixels of the target
+    float u, v;  // position in pixels of the texture
     uint32_t color, flash, effect;
-    float edge, edgeFrom;  // cover = distance * edge + edgeFrom; of an outline, its width
-    uint32_t texture;      // number among the draw call's textures; second byte: glowing
+    // The opacity of glyphs and plain shapes is the value in the glyph atlas * edgeScale + edgeOffset. For
+    // Canvas::outline(), edgeScale is the line's width.
+    float edgeScale, edgeOffset;
+    uint32_t texture;  // lowest byte: 0 for the glyph atlas, n for the draw call's nth texture; next byte: glow
 
-    friend bool operator==(const Corner&, const Corner&) = default;
+    friend bool operator==(const ShaderVertex&, const ShaderVertex&) = default;
 };
 
-struct Box {
+struct PixelRect {
     int left = 0, top = 0, right = 0, bottom = 0;
-    friend bool operator==(const Box&, const Box&) = default;
+    friend bool operator==(const PixelRect&, const PixelRect&) = default;
 };
 
-// What a draw call does to the mask: nothing but obey it, or raise, lower or level the height that counts as inside.
-enum class MaskStep : uint8_t { None, Raise, Lower, Level };
+// How a draw call changes the mask level, which the stencil buffer holds for each pixel. A call affects only pixels at
+// the current level.
+enum class MaskStep : uint8_t {
+    None,
+    Raise,  // adds 1 inside the drawn shape
+    Lower,  // subtracts 1 inside the drawn shape
+    Reset   // ends a mask: sets all higher levels back to the current one
+};
 
-constexpr int maxTextures = 15;  // beside the glyph atlas: what every phone has
+constexpr int maxTextures = 15;  // besides the glyph atlas; every phone supports 16
 
 struct DrawCall {
     size_t firstIndex = 0, indexCount = 0;
-    Box clip;
+    PixelRect clip;
     Blend blend = Blend::Normal;
     MaskStep step = MaskStep::None;
     uint8_t maskLevel = 0;
-    bool effects = false;
+    bool hasEffects = false;
     bool outline = false;
     int textureCount = 0;
     std::array<std::shared_ptr<Texture>, maxTextures> textures;
@@ -47,35 +53,34 @@ struct DrawCall {
     friend bool operator==(const DrawCall&, const DrawCall&) = default;
 };
 
-// All that decides how a picture comes out.
+// Everything that determines how a frame looks. Two equal frames look the same.
 struct Frame {
     int width = 0, height = 0;
     Color background{0, 0, 0, 0};
-    std::vector<Corner> corners;
+    std::vector<ShaderVertex> vertices;
     std::vector<uint32_t> indices;
     std::vector<DrawCall> calls;
-    uint64_t drawnInto = 0;  // how often the textures that it shows were drawn anew
-    int glyphs = 0;          // which filling of the glyph atlas it shows
+    uint64_t textureRevisions = 0;  // sum of the textures' revisions, so that the frame differs when one of them does
+    int glyphRevision = 0;          // changes when glyphs move within the atlas
 
     friend bool operator==(const Frame&, const Frame&) = default;
     void clear() {
-        corners.clear();
+        vertices.clear();
         indices.clear();
         calls.clear();
     }
     bool usesMasks() const;
-    void countChanges();  // sets `drawnInto`
-    // Whether all its pictures can be drawn at once; the others are on their way now.
-    bool arrived() const;
+    void sumTextureRevisions();  // sets `textureRevisions`
+    // Returns whether all textures can be drawn at once. Requests the missing ones.
+    bool hasAllTextures() const;
 };
 
-// A frame on its way to the graphics card.
-struct Sheet : Frame {
-    size_t done = 0;  // calls that the card has got
+struct FrameInProgress : Frame {
+    size_t callsDone = 0;
     bool cleared = false;
-    bool isDone() const { return cleared && done == calls.size(); }
+    bool isPainted() const { return cleared && callsDone == calls.size(); }
     void restart() {
-        done = 0;
+        callsDone = 0;
         cleared = false;
     }
 };

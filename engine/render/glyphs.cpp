@@ -18,34 +18,34 @@ namespace engine {
 
 namespace {
 
-// A glyph that is to be drawn, and then its distances, row by row.
-struct NewGlyph {
+// A glyph that the atlas's thread must draw. The thread stores the distances to the glyph's edge in `rows`.
+struct GlyphToDraw {
     uint32_t atlasEntry = 0;
     FT_Face face = nullptr;
     GlyphAtlas::Slot slot;
     std::vector<uint8_t> rows = {};
 };
 
-struct Known : GlyphAtlas::Slot {
-    uint32_t seen = 0;  // in which frame
+struct AtlasGlyph : GlyphAtlas::Slot {
+    uint32_t lastUsed = 0;  // the last frame that needed it
     bool isDrawn = false;
 };
 
 struct Atlas {
     static constexpr int width = 2048, height = 4096;
-    std::unordered_map<uint32_t, Known> slots;
-    // A copy, so that rows can be sent whole. The system gives memory only where glyphs stand.
+    std::unordered_map<uint32_t, AtlasGlyph> slots;
+    // A copy of the texture, used to upload whole rows. calloc() uses physical memory only for the parts with glyphs.
     uint8_t* pixels = static_cast<uint8_t*>(std::calloc(width, height));
     std::shared_ptr<Texture> texture;
-    int x = 0, y = 0, row = 0;  // where the next glyph goes, and the height of its row
+    int x = 0, y = 0, rowHeight = 0;  // position of the next glyph, and height of its row
     int dirtyFrom = 0, dirtyTo = 0;
     uint32_t frame = 0;
 
-    std::vector<NewGlyph> wanted;  // that nobody draws yet
-    size_t underway = 0;
+    std::vector<GlyphToDraw> queued;  // not passed to the thread yet
+    size_t drawingCount = 0;
     std::mutex mutex;
-    std::vector<NewGlyph> done;
-    Worker drawer;
+    std::vector<GlyphToDraw> finished;
+    Worker thread;
 
     uint8_t* at(int x, int y) const { return pixels + static_cast<size_t>(y) * width + x; }
 };
@@ -59,52 +59,53 @@ Atlas& atlas() {
 
 constexpr float far = 1e10f;
 
-// Squared distances along one line, to the nearest of the given ones: the lower hull of parabolas, in linear time.
-void distanceLine(float* values, int count, int step, float* copy, int* hull, float* border) {
+// Transforms a row or column for computeDistances(): replaces each value by the minimum of `values[k] + (i - k)²` over
+// all k. Uses the lower envelope of these parabolas, in linear time.
+void computeLineDistances(float* values, int count, int step, float* copy, int* hull, float* border) {
     for (int i = 0; i < count; ++i) copy[i] = values[i * step];
     int last = 0;
     hull[0] = 0;
     border[0] = -far;
     border[1] = far;
     for (int i = 1; i < count; ++i) {
-        float meet;
+        float crossing;
         for (;;) {
             const int h = hull[last];
-            meet = (copy[i] - copy[h] + static_cast<float>(i * i - h * h)) / static_cast<float>(2 * (i - h));
-            if (meet > border[last] || last == 0) break;
+            crossing = (copy[i] - copy[h] + static_cast<float>(i * i - h * h)) / static_cast<float>(2 * (i - h));
+            if (crossing > border[last] || last == 0) break;
             --last;
         }
-        if (meet <= border[last]) {
+        if (crossing <= border[last]) {
             hull[last] = i;
         } else {
             hull[++last] = i;
-            border[last] = meet;
+            border[last] = crossing;
         }
         border[last + 1] = far;
     }
     for (int i = 0, k = 0; i < count; ++i) {
         while (border[k + 1] < static_cast<float>(i)) ++k;
-        const float away = static_cast<float>(i - hull[k]);
-        values[i * step] = away * away + copy[hull[k]];
+        const float distance = static_cast<float>(i - hull[k]);
+        values[i * step] = distance * distance + copy[hull[k]];
     }
 }
 
-void distances(std::vector<float>& grid, int width, int height) {
+void computeDistances(std::vector<float>& grid, int width, int height) {
     const size_t longest = static_cast<size_t>(std::max(width, height)) + 1;
     std::vector<float> copy(longest), border(longest + 1);
     std::vector<int> hull(longest);
     for (int x = 0; x < width; ++x)
-        distanceLine(grid.data() + x, height, width, copy.data(), hull.data(), border.data());
+        computeLineDistances(grid.data() + x, height, width, copy.data(), hull.data(), border.data());
     for (int y = 0; y < height; ++y)
-        distanceLine(grid.data() + y * width, width, 1, copy.data(), hull.data(), border.data());
+        computeLineDistances(grid.data() + y * width, width, 1, copy.data(), hull.data(), border.data());
 }
 
-constexpr int glyphBorder = static_cast<int>(GlyphAtlas::outside) + 1;
+constexpr int glyphBorder = static_cast<int>(GlyphAtlas::outsideRange) + 1;
 
-// On the drawer's thread; no other uses the face's glyphs.
-void drawGlyph(NewGlyph& glyph) {
+// Runs on the atlas's thread. Only this thread uses the rasterizer of a font face.
+void drawGlyph(GlyphToDraw& glyph) {
     const int width = glyph.slot.width, height = glyph.slot.height;
-    // Half covered pixels lie on the edge; their cover says how far from it their middle is.
+    // Partly covered pixels lie on the edge. Their coverage tells how far their centre is from the edge.
     std::vector<float> outer(static_cast<size_t>(width) * static_cast<size_t>(height), far), inner(outer.size(), 0);
     const FT_Face face = glyph.face;
     if (FT_Load_Glyph(face, glyph.atlasEntry & 0xffff, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) == 0 &&
@@ -116,49 +117,49 @@ void drawGlyph(NewGlyph& glyph) {
                 const uint8_t cover = bitmap.buffer[y * bitmap.pitch + x];
                 if (cover == 0) continue;
                 const size_t at = static_cast<size_t>((y + top) * width + x + left);
-                const float away = 0.5f - static_cast<float>(cover) / 255;
-                outer[at] = cover == 255 ? 0 : away > 0 ? away * away : 0;
-                inner[at] = cover == 255 ? far : away < 0 ? away * away : 0;
+                const float distance = 0.5f - static_cast<float>(cover) / 255;
+                outer[at] = cover == 255 ? 0 : distance > 0 ? distance * distance : 0;
+                inner[at] = cover == 255 ? far : distance < 0 ? distance * distance : 0;
             }
         }
     }
-    distances(outer, width, height);
-    distances(inner, width, height);
+    computeDistances(outer, width, height);
+    computeDistances(inner, width, height);
     glyph.rows.resize(outer.size());
     for (size_t i = 0; i < outer.size(); ++i) {
-        const float away = std::sqrt(outer[i]) - std::sqrt(inner[i]);
-        glyph.rows[i] =
-            static_cast<uint8_t>(std::clamp((GlyphAtlas::outside - away) / GlyphAtlas::range * 255 + 0.5f, 0.f, 255.f));
+        const float distance = std::sqrt(outer[i]) - std::sqrt(inner[i]);
+        glyph.rows[i] = static_cast<uint8_t>(
+            std::clamp((GlyphAtlas::outsideRange - distance) / GlyphAtlas::range * 255 + 0.5f, 0.f, 255.f));
     }
 }
 
-// ---- Places
+// ---- Positions in the atlas
 
-// Whether there was room.
-bool placeGlyph(GlyphAtlas::Slot& slot) {
+// Returns false if the atlas is full.
+bool reserveSlot(GlyphAtlas::Slot& slot) {
     Atlas& my = atlas();
     if (my.x + slot.width > Atlas::width) {
         my.x = 0;
-        my.y += my.row;
-        my.row = 0;
+        my.y += my.rowHeight;
+        my.rowHeight = 0;
     }
     if (my.y + slot.height > Atlas::height) return false;
     slot.x = static_cast<uint16_t>(my.x);
     slot.y = static_cast<uint16_t>(my.y);
     my.x += slot.width;
-    // What stood here before must not shine in from the side, nor from below.
+    // Clear the row, and one line of pixels below it. Old glyphs there would show at the edges of the new ones.
     const int end = std::min(my.y + slot.height + 1, Atlas::height);
-    if (slot.height > my.row) {
-        const int from = my.y + my.row;
+    if (slot.height > my.rowHeight) {
+        const int from = my.y + my.rowHeight;
         std::fill(my.at(0, from), my.at(0, end), uint8_t{0});
         my.dirtyFrom = my.dirtyTo == my.dirtyFrom ? from : std::min<int>(my.dirtyFrom, from);
         my.dirtyTo = std::max<int>(my.dirtyTo, end);
     }
-    my.row = std::max<int>(my.row, slot.height);
+    my.rowHeight = std::max<int>(my.rowHeight, slot.height);
     return true;
 }
 
-void writeGlyph(const GlyphAtlas::Slot& slot, const std::vector<uint8_t>& rows) {
+void copyToAtlas(const GlyphAtlas::Slot& slot, const std::vector<uint8_t>& rows) {
     Atlas& my = atlas();
     for (int y = 0; y < slot.height; ++y)
         std::copy_n(rows.data() + y * slot.width, slot.width, my.at(slot.x, slot.y + y));
@@ -167,7 +168,7 @@ void writeGlyph(const GlyphAtlas::Slot& slot, const std::vector<uint8_t>& rows) 
     my.dirtyTo = std::max<int>(my.dirtyTo, slot.y + slot.height);
 }
 
-// How much room a glyph needs, without drawing it.
+// The width is 0 if the glyph has no ink.
 GlyphAtlas::Slot measureGlyph(uint32_t atlasEntry) {
     const FontFace* face = fontFace(atlasEntry >> 16);
     hb_glyph_extents_t ink;
@@ -192,13 +193,13 @@ const GlyphAtlas::Slot* GlyphAtlas::find(uint32_t atlasEntry) {
     Atlas& my = atlas();
     const auto known = my.slots.find(atlasEntry);
     if (known != my.slots.end()) {
-        known->second.seen = my.frame;
+        known->second.lastUsed = my.frame;
         return &known->second;
     }
     Slot slot = measureGlyph(atlasEntry);
     if (slot.width > 0) {
-        if (!placeGlyph(slot)) return nullptr;
-        my.wanted.push_back({atlasEntry, fontFace(atlasEntry >> 16)->drawer, slot});
+        if (!reserveSlot(slot)) return nullptr;
+        my.queued.push_back({atlasEntry, fontFace(atlasEntry >> 16)->rasterizer, slot});
     }
     return &(my.slots[atlasEntry] = {slot, my.frame, false});
 }
@@ -212,88 +213,88 @@ void GlyphAtlas::makeRoom() {
     Atlas& my = atlas();
     struct Kept {
         uint32_t atlasEntry;
-        Known slot;
+        AtlasGlyph slot;
         std::vector<uint8_t> rows;
     };
     std::vector<Kept> kept;
     int area = 0;
     for (const auto& [entry, slot] : my.slots) {
-        if (slot.width == 0 || slot.seen + 1 < my.frame) continue;
+        if (slot.width == 0 || slot.lastUsed + 1 < my.frame) continue;
         Kept& one = kept.emplace_back(Kept{entry, slot, {}});
         for (int y = 0; y < slot.height; ++y)
             one.rows.insert(one.rows.end(), my.at(slot.x, slot.y + y), my.at(slot.x + slot.width, slot.y + y));
         area += slot.width * slot.height;
     }
-    // Where all are in use, room is made by throwing all out.
+    // If most of the atlas is in use, discard all glyphs. Those that are needed are drawn again.
     if (area > Atlas::width * Atlas::height / 2) kept.clear();
     std::ranges::sort(kept, std::greater{}, [](const Kept& one) { return one.slot.height; });
     my.slots.clear();
-    my.x = my.y = my.row = 0;
+    my.x = my.y = my.rowHeight = 0;
     for (Kept& one : kept) {
-        placeGlyph(one.slot);
-        writeGlyph(one.slot, one.rows);
+        reserveSlot(one.slot);
+        copyToAtlas(one.slot, one.rows);
         my.slots[one.atlasEntry] = one.slot;
     }
-    std::erase_if(my.wanted, [&](const NewGlyph& one) { return !my.slots.contains(one.atlasEntry); });
+    std::erase_if(my.queued, [&](const GlyphToDraw& one) { return !my.slots.contains(one.atlasEntry); });
 }
 
-void GlyphAtlas::step() {
+void GlyphAtlas::update() {
     Atlas& my = atlas();
     ++my.frame;
-    if (!my.wanted.empty()) {
-        my.underway += my.wanted.size();
-        my.drawer.add([&my, all = std::exchange(my.wanted, {})]() mutable {
-            for (NewGlyph& one : all) {
+    if (!my.queued.empty()) {
+        my.drawingCount += my.queued.size();
+        my.thread.add([&my, all = std::exchange(my.queued, {})]() mutable {
+            for (GlyphToDraw& one : all) {
                 drawGlyph(one);
                 const std::lock_guard<std::mutex> lock(my.mutex);
-                my.done.push_back(std::move(one));
+                my.finished.push_back(std::move(one));
             }
         });
     }
-    std::vector<NewGlyph> done;
+    std::vector<GlyphToDraw> finished;
     {
         const std::lock_guard<std::mutex> lock(my.mutex);
-        done.swap(my.done);
+        finished.swap(my.finished);
     }
-    my.underway -= done.size();
-    for (const NewGlyph& one : done) {
+    my.drawingCount -= finished.size();
+    for (const GlyphToDraw& one : finished) {
         const auto known = my.slots.find(one.atlasEntry);
         if (known == my.slots.end()) continue;
-        writeGlyph(known->second, one.rows);
+        copyToAtlas(known->second, one.rows);
         known->second.isDrawn = true;
     }
 }
 
-bool GlyphAtlas::isWaiting() {
-    return atlas().underway > 0 || !atlas().wanted.empty();
+bool GlyphAtlas::isDrawing() {
+    return atlas().drawingCount > 0 || !atlas().queued.empty();
 }
 
 void GlyphAtlas::finish() {
-    if (!isWaiting()) return;
-    step();
-    atlas().drawer.finish();
-    step();
+    if (!isDrawing()) return;
+    update();
+    atlas().thread.finish();
+    update();
 }
 
 Texture* GlyphAtlas::texture() {
     Atlas& my = atlas();
     if (!my.texture) {
         if (my.slots.empty()) return nullptr;
-        my.texture = Texture::ofBytes(Atlas::width, Atlas::height);
+        my.texture = Texture::singleChannel(Atlas::width, Atlas::height);
         my.dirtyFrom = 0;
-        my.dirtyTo = std::min(my.y + my.row, Atlas::height);
+        my.dirtyTo = std::min(my.y + my.rowHeight, Atlas::height);
     }
-    // One more, since what lies below a glyph is mixed into its edge.
+    // Upload one more row, because filtering mixes the row below a glyph into its edge.
     const int end = std::min(my.dirtyTo + 1, Atlas::height);
     if (my.dirtyTo > my.dirtyFrom) my.texture->update(my.dirtyFrom, end - my.dirtyFrom, my.at(0, my.dirtyFrom));
     my.dirtyFrom = my.dirtyTo = 0;
     return my.texture.get();
 }
 
-void GlyphAtlas::contextClosing() {
+void GlyphAtlas::onContextClosing() {
     atlas().texture = nullptr;
-    atlas().drawer.finish();
-    atlas().drawer.stop();
+    atlas().thread.finish();
+    atlas().thread.stop();
 }
 
 }  // namespace engine

@@ -14,47 +14,47 @@ namespace engine {
 
 class Texture;
 
-// A font file that text can be set in. Its number and a glyph's make the number of an atlas entry.
+// A font file that is loaded. `face.number << 16 | glyph` identifies a glyph in the atlas.
 struct FontFace {
     uint32_t number = 0;  // from 1
     hb_font_t* shaper = nullptr;
-    FT_FaceRec_* drawer = nullptr;  // for the atlas alone, which uses it on its own thread
+    FT_FaceRec_* rasterizer = nullptr;  // only for GlyphAtlas, which uses it on its own thread
     float unitsPerEm = 1000;
     bool has(char32_t character) const;
 };
 
-// The faces that a font name stands for, in the order in which they are asked for a character. Never empty where any
-// font is installed.
+// Returns the faces of a font, in the order of preference. The list is empty only if no font is installed.
 const std::vector<FontFace*>& fontChain(std::string_view name);
-// Null when there is none.
+// Returns null if there is no face with this number.
 const FontFace* fontFace(uint32_t number);
 
-// Glyphs as distances to their edge, drawn once at one size for all sizes, outlines and shadows. A thread draws
-// them: a new one has its place at once, and its text is seen some frames later.
+// A texture with all glyphs that are in use. Instead of colours, it stores the distance of each pixel to the glyph's
+// edge, so that one drawing serves all text sizes, outlines and shadows. A thread draws new glyphs, so their text
+// appears some frames later.
 class GlyphAtlas {
   public:
-    static constexpr float emPixels = 56;   // size at which glyphs are kept
-    static constexpr float range = 13;      // atlas pixels between distance 0 and 1
-    static constexpr float outside = 9.75;  // of them, how many lie outside the edge
+    static constexpr float emPixels = 56;  // font size of the glyphs in the atlas
+    static constexpr float range = 13;     // width in atlas pixels over which the stored distance rises from 0 to 1
+    static constexpr float outsideRange = 9.75;  // the part of `range` that lies outside the glyph's edge
 
     struct Slot {
         uint16_t x = 0, y = 0, width = 0, height = 0;
-        int16_t left = 0, top = 0;  // from the pen to the slot's top left corner, y up
+        int16_t left = 0, top = 0;  // offset from the pen position to the top left corner, with y pointing up
     };
-    // Null when there is no room left; then makeRoom() and ask again. A glyph without ink has width 0.
+    // Returns a glyph's position in the atlas, and reserves one for a new glyph. Returns null if the atlas is full:
+    // call makeRoom() and try again. The width is 0 for glyphs without ink, such as spaces.
     static const Slot* find(uint32_t atlasEntry);
-    // Whether it can be seen, or never will be.
+    // Returns false while the glyph waits to be drawn.
     static bool isDrawn(uint32_t atlasEntry);
-    // Throws out what the present frame and the last one don't show. The others move.
+    // Removes the glyphs that neither the current frame nor the last one needs. The others move.
     static void makeRoom();
-    // Once a frame: takes what is drawn, and has the new ones drawn.
-    static void step();
-    static bool isWaiting();
-    // Until all of them are drawn.
+    // Runs once a frame. Copies finished glyphs into the atlas, and passes new ones to the thread.
+    static void update();
+    static bool isDrawing();
     static void finish();
-    // With all that was taken up to now; null before the first glyph.
+    // Returns the texture with all finished glyphs, or null before the first glyph.
     static Texture* texture();
-    static void contextClosing();
+    static void onContextClosing();
 };
 
 }  // namespace engine

@@ -8,29 +8,29 @@
 
 namespace engine {
 
-// The drawing context, opened and closed by the device. Textures and the canvas use it only while it is there.
+// The drawing context of the graphics card. The device opens and closes it.
 class Gpu {
   public:
-    static void contextOpened();
-    // Frees what the canvas and the fonts keep on the graphics card.
-    static void contextClosing();
-    // The number of the present context, 0 without one. Names of textures hold only in the context that made them.
-    static int context();
-    // What textures and surfaces take there, in bytes.
-    static size_t& bytes();
+    static void onContextOpened();
+    // Releases what the canvas and the glyph atlas store on the graphics card. Other textures are loaded again later.
+    static void onContextClosing();
+    // The number of the current context, or 0. Texture ids are valid only in the context that created them.
+    static int contextNumber();
+    // Memory that textures and surfaces use on the graphics card, in bytes.
+    static size_t& usedBytes();
 };
 
-// Drivers keep what they need to the program's end. Around their work, the leak check looks away.
-struct DriverWork {
+// Disables the leak check while an object of this type exists, because drivers keep some memory until the program ends.
+struct IgnoreDriverLeaks {
 #ifdef __SANITIZE_ADDRESS__
-    DriverWork() {
+    IgnoreDriverLeaks() {
         __lsan_disable();
     }
-    ~DriverWork() {
+    ~IgnoreDriverLeaks() {
         __lsan_enable();
     }
 #else
-    ~DriverWork() {}
+    ~IgnoreDriverLeaks() {}
 #endif
 };
 

@@ -5,14 +5,14 @@
 
 namespace engine {
 
-std::vector<Vec2> moved(const std::vector<Vec2>& outline, float away) {
+std::vector<Vec2> offsetOutline(const std::vector<Vec2>& outline, float distance) {
     float area = 0;
     const size_t count = outline.size();
     for (size_t i = 0; i < count; ++i) {
         const Vec2 a = outline[i], b = outline[(i + 1) % count];
         area += a.x * b.y - b.x * a.y;
     }
-    const float side = area > 0 ? away : -away;
+    const float side = area > 0 ? distance : -distance;
     std::vector<Vec2> result(count);
     for (size_t i = 0; i < count; ++i) {
         const Vec2 before = outline[i] - outline[(i + count - 1) % count],
@@ -26,61 +26,61 @@ std::vector<Vec2> moved(const std::vector<Vec2>& outline, float away) {
             first < 1e-4f ? Vec2{after.y / second, -after.x / second} : Vec2{before.y / first, -before.x / first};
         const Vec2 b = second < 1e-4f ? a : Vec2{after.y / second, -after.x / second};
         const Vec2 sum = a + b;
-        // Sharp corners reach at most three times as far.
+        // Limit how far sharp corners move, to four times the distance.
         const float length = std::max(sum.x * sum.x + sum.y * sum.y, 0.25f);
         result[i] = outline[i] + sum * (2 * side / length);
     }
     return result;
 }
 
-void addArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps) {
+void appendArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps) {
     for (int i = 0; i <= steps; ++i) {
         const float angle = from + (to - from) * static_cast<float>(i) / static_cast<float>(steps);
         outline.push_back(m * Vec2{middle.x + radius.x * std::cos(angle), middle.y + radius.y * std::sin(angle)});
     }
 }
 
-int arcSteps(float pixels) {
+int stepsPerQuarter(float pixels) {
     return std::clamp(static_cast<int>(std::sqrt(std::max(pixels, 0.f)) * 1.6f) + 2, 3, 40);
 }
 
-std::vector<Vec2> roundedOutline(const Affine& m, const Rect& place, float radius, int steps) {
-    const float right = place.x + place.width, bottom = place.y + place.height;
+std::vector<Vec2> roundedRectangle(const Affine& m, const Rect& area, float radius, int steps) {
+    const float right = area.x + area.width, bottom = area.y + area.height;
     if (steps == 0)
-        return {m * Vec2{place.x, place.y}, m * Vec2{right, place.y}, m * Vec2{right, bottom},
-                m * Vec2{place.x, bottom}};
+        return {m * Vec2{area.x, area.y}, m * Vec2{right, area.y}, m * Vec2{right, bottom}, m * Vec2{area.x, bottom}};
     std::vector<Vec2> outline;
     outline.reserve(static_cast<size_t>(steps + 1) * 4);
     const Vec2 r{radius, radius};
-    addArc(outline, m, {place.x + radius, place.y + radius}, r, pi, 1.5f * pi, steps);
-    addArc(outline, m, {right - radius, place.y + radius}, r, 1.5f * pi, 2 * pi, steps);
-    addArc(outline, m, {right - radius, bottom - radius}, r, 0, 0.5f * pi, steps);
-    addArc(outline, m, {place.x + radius, bottom - radius}, r, 0.5f * pi, pi, steps);
+    appendArc(outline, m, {area.x + radius, area.y + radius}, r, pi, 1.5f * pi, steps);
+    appendArc(outline, m, {right - radius, area.y + radius}, r, 1.5f * pi, 2 * pi, steps);
+    appendArc(outline, m, {right - radius, bottom - radius}, r, 0, 0.5f * pi, steps);
+    appendArc(outline, m, {area.x + radius, bottom - radius}, r, 0.5f * pi, pi, steps);
     return outline;
 }
 
-static float turn(Vec2 a, Vec2 b, Vec2 c) {
+static float crossProduct(Vec2 a, Vec2 b, Vec2 c) {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-// Cuts off one corner after the other; for the few points of a shape in a window.
-std::vector<uint32_t> cutIntoTriangles(const std::vector<Vec2>& outline) {
+// Cuts off one triangle after another at the corners. This is fast enough for shapes with few points.
+std::vector<uint32_t> triangulate(const std::vector<Vec2>& outline) {
     std::vector<uint32_t> left(outline.size()), triangles;
     float area = 0;
     for (size_t i = 0; i < outline.size(); ++i) {
         left[i] = static_cast<uint32_t>(i);
-        area += turn({}, outline[i], outline[(i + 1) % outline.size()]);
+        area += crossProduct({}, outline[i], outline[(i + 1) % outline.size()]);
     }
     const float side = area > 0 ? 1.f : -1.f;
     for (size_t tries = 0, i = 0; left.size() > 2 && tries < left.size(); i = (i + 1) % left.size()) {
         const uint32_t a = left[(i + left.size() - 1) % left.size()], b = left[i], c = left[(i + 1) % left.size()];
-        bool ear = turn(outline[a], outline[b], outline[c]) * side >= 0;
+        bool ear = crossProduct(outline[a], outline[b], outline[c]) * side >= 0;
         for (const uint32_t other : left) {
             if (!ear) break;
             if (other == a || other == b || other == c) continue;
             const Vec2 p = outline[other];
-            ear = !(turn(outline[a], outline[b], p) * side > 0 && turn(outline[b], outline[c], p) * side > 0 &&
-                    turn(outline[c], outline[a], p) * side > 0);
+            ear = !(crossProduct(outline[a], outline[b], p) * side > 0 &&
+                    crossProduct(outline[b], outline[c], p) * side > 0 &&
+                    crossProduct(outline[c], outline[a], p) * side > 0);
         }
         if (!ear) {
             ++tries;

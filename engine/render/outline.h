@@ -7,18 +7,16 @@
 
 namespace engine {
 
-// Outlines of the canvas's shapes, in pixels.
-
 constexpr float pi = 3.14159265f;
 
-// Each point moved away from the shape's inside, by half a pixel or more.
-std::vector<Vec2> moved(const std::vector<Vec2>& outline, float away);
-// Points of an ellipse between two angles, both included.
-void addArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps);
-// How many steps make a quarter of a circle of this radius look round.
-int arcSteps(float pixels);
-std::vector<Vec2> roundedOutline(const Affine& m, const Rect& place, float radius, int steps);
-// Triples of the outline's points; it may be bent inwards.
-std::vector<uint32_t> cutIntoTriangles(const std::vector<Vec2>& outline);
+// Returns the outline moved outwards by `distance`, or inwards if it is negative.
+std::vector<Vec2> offsetOutline(const std::vector<Vec2>& outline, float distance);
+// Appends the points of an elliptical arc, `steps` + 1 in all.
+void appendArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps);
+// Returns how many steps a quarter of a circle with this radius needs to look round.
+int stepsPerQuarter(float pixels);
+std::vector<Vec2> roundedRectangle(const Affine& m, const Rect& area, float radius, int steps);
+// Returns indices into the outline, three for each triangle. The outline may be concave.
+std::vector<uint32_t> triangulate(const std::vector<Vec2>& outline);
 
 }  // namespace engine

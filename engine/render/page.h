@@ -4,21 +4,20 @@
 
 namespace engine {
 
-// A page of an atlas as `pack` writes it: this, then the LZ4 block of its pixels, ready for the graphics card: four
-// bytes each, colours multiplied by alpha, followed by the two smaller copies that are shown from farther away.
-struct PageHeader {
-    char mark[4] = {'P', 'A', 'G', '1'};
+// The header of a page file, in which the tool `pack` stores one texture of an atlas. An LZ4 block with the pixels
+// follows. They are RGBA, with colours multiplied by alpha: first the full size, then two mipmaps.
+struct AtlasPageHeader {
+    char magic[4] = {'P', 'A', 'G', '1'};
     uint32_t width = 0, height = 0;
-    uint32_t packed = 0;  // bytes that follow
+    uint32_t compressedSize = 0;  // size of the LZ4 block in bytes
 
-    static constexpr int copies = 3;
-    // Pixels of all copies together.
-    uint64_t pixels() const {
+    static constexpr int levels = 3;
+    uint64_t pixelCount() const {
         uint64_t sum = 0;
-        for (int i = 0; i < copies; ++i) sum += uint64_t{sideOf(width, i)} * sideOf(height, i);
+        for (int i = 0; i < levels; ++i) sum += uint64_t{sizeAt(width, i)} * sizeAt(height, i);
         return sum;
     }
-    static constexpr uint32_t sideOf(uint32_t whole, int copy) { return whole >> copy ? whole >> copy : 1; }
+    static constexpr uint32_t sizeAt(uint32_t whole, int level) { return whole >> level ? whole >> level : 1; }
 };
 
 }  // namespace engine

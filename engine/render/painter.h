@@ -7,10 +7,10 @@
 
 namespace engine {
 
-// A picture of its own on the graphics card, to be drawn into. It is lost with the drawing context.
+// A texture on the graphics card that can be drawn into. It is lost with the drawing context.
 class Surface {
   public:
-    // Makes it as large as wanted, which empties it. False when there is no context, or when the card refuses.
+    // Creates the surface, or clears it if the size changes. `masks` adds a stencil buffer. Returns false on failure.
     bool open(int width, int height, bool masks);
     void release();
     bool isOpen() const;
@@ -24,43 +24,43 @@ class Surface {
     bool m_complete = false;
 };
 
-// The part of the canvas that speaks with the graphics card.
+// Draws the frames that the canvas has collected, with OpenGL.
 class Painter {
   public:
     static Painter& inst();
 
-    int textureRoom = maxTextures;
-    // Whether it waits for pictures and letters that are on their way, or leaves them out.
-    bool waits = true;
+    int texturesPerCall = maxTextures;
+    // Whether drawing waits for textures and glyphs that are still loading, or leaves them out.
+    bool waitsForLoading = true;
 
-    // Draws what the card hasn't got yet. Textures are kept with their first row first, the screen with its last.
-    void paint(Sheet& sheet, unsigned framebuffer, bool intoTexture);
-    // Goes a step on with the shaders that nobody has needed yet, so that no frame waits for them.
-    void prepareNext();
+    // Draws the calls that aren't drawn yet. `intoTexture` flips the frame, because textures begin with the top row.
+    void paint(FrameInProgress& frame, unsigned framebuffer, bool intoTexture);
+    // Does one step of compiling the shaders that may be needed later, so that no frame has to wait for them.
+    void buildNextShader();
     void release();
 
   private:
-    struct Kind {
-        int room;
-        bool effects, cut, outline;
-        friend auto operator<=>(const Kind&, const Kind&) = default;
+    struct ShaderKind {
+        int textureSlots;
+        bool hasEffects, isMask, outline;
+        friend auto operator<=>(const ShaderKind&, const ShaderKind&) = default;
     };
-    enum class Step { None, Compiled, Linked, Ready };
-    struct Making {
+    enum class BuildStep { None, Compiled, Linked, Ready };
+    struct ShaderBuild {
         Shader shader;
-        Step step = Step::None;
+        BuildStep step = BuildStep::None;
     };
-    void goOn(const Kind& kind);
-    const Shader& shaderFor(const Kind& kind);
-    Kind kindOf(const DrawCall& call) const;
-    Texture& seen(const std::shared_ptr<Texture>& texture) const;
-    void openBuffers();
+    void continueBuilding(const ShaderKind& kind);
+    const Shader& shaderFor(const ShaderKind& kind);
+    ShaderKind shaderKindOf(const DrawCall& call) const;
+    Texture& readyTexture(const std::shared_ptr<Texture>& texture) const;
+    void createBuffers();
     void draw(const DrawCall& call, int width, int height, bool intoTexture);
 
-    std::map<Kind, Making> m_shaders;
-    bool m_isPrepared = false;
-    unsigned m_cornerBuffer = 0, m_indexBuffer = 0, m_cornerLayout = 0;
-    size_t m_cornerRoom = 0, m_indexRoom = 0;
+    std::map<ShaderKind, ShaderBuild> m_shaders;
+    bool m_allShadersBuilt = false;
+    unsigned m_vertexBuffer = 0, m_indexBuffer = 0, m_vertexLayout = 0;
+    size_t m_vertexCapacity = 0, m_indexCapacity = 0;
 };
 
 }  // namespace engine

@@ -16,39 +16,39 @@ namespace engine {
 
 class PictureFile;
 
-// Pixels for the graphics card, kept alive by whoever holds it; atlases hold theirs until their package is unloaded.
-// One that lies in an asset is read when it is first seen, by another thread, and forgotten when nobody sees it any
-// more.
+// A texture on the graphics card. Textures of atlases exist until their package is unloaded. A texture that comes from
+// an asset is loaded by another thread when it is first drawn. It is released when it wasn't drawn for some time.
 class Texture : public std::enable_shared_from_this<Texture> {
   public:
     static std::shared_ptr<Texture> fromPixels(int width, int height, const uint8_t* rgba, bool smooth = true);
-    // One byte a pixel, for distances and masks: an empty one, to be filled by update().
-    static std::shared_ptr<Texture> ofBytes(int width, int height);
-    // Null, with a line in the log, when the file is missing or broken.
+    // Creates an empty texture with one byte for each pixel. update() fills it.
+    static std::shared_ptr<Texture> singleChannel(int width, int height);
+    // Returns null and logs a warning if the file is missing or broken.
     static std::shared_ptr<Texture> fromFile(const std::string& path);
-    // Null when the bytes of a picture file aren't a whole picture.
+    // Returns null if these bytes of a picture file are broken or incomplete.
     static std::shared_ptr<Texture> decode(const std::string& file);
-    // A broken file shows nothing, with a line in the log.
-    static std::shared_ptr<Texture> fromAssetLater(const std::string& path);
-    // What shows nothing.
-    static const std::shared_ptr<Texture>& nothing();
+    // Reads the file when the texture is first needed. If the file is missing or broken, the texture stays transparent.
+    static std::shared_ptr<Texture> fromAssetLazily(const std::string& path);
+    // Returns a texture of one transparent pixel.
+    static const std::shared_ptr<Texture>& transparent();
     virtual ~Texture();
 
-    // For what shows soon: it comes to the graphics card within the next frames.
-    void prepare();
-    // Whether it can be drawn without waiting. If not, it is on its way now.
-    virtual bool arrived();
-    // The name in the present drawing context, 0 when there is nothing to draw. This and the size wait for the file.
+    // Starts loading a texture that will be drawn soon.
+    void preload();
+    // Returns whether the texture can be drawn without waiting. Requests it if it isn't loaded.
+    virtual bool isReady();
+    // Returns the texture's OpenGL name in the current drawing context, or 0 if there is nothing to draw. Waits until
+    // the file is read, and so do width() and height().
     virtual unsigned id();
-    // The same without waiting: 0 until it has arrived.
-    virtual unsigned idIfArrived();
-    // How much of it shows, 0 to 1: what was drawn without it fades in.
-    float cover();
+    // Like id(), but returns 0 instead of waiting.
+    virtual unsigned idIfReady();
+    // Returns the opacity for drawing, from 0 to 1. A texture that was missing on the screen fades in.
+    float opacity();
     int width();
     int height();
-    // Grows with each other picture of a texture that is drawn into.
-    virtual uint64_t timesDrawn() const { return 0; }
-    // Replaces rows of one that has a byte a pixel.
+    // Increases whenever the contents of a render texture change.
+    virtual uint64_t revision() const { return 0; }
+    // Replaces some rows of a texture that singleChannel() has created.
     void update(int firstRow, int rows, const uint8_t* pixels);
 
   protected:
@@ -56,65 +56,65 @@ class Texture : public std::enable_shared_from_this<Texture> {
     int m_width, m_height;
 
   private:
-    friend class Arrivals;
+    friend class TextureLoader;
     using Time = std::chrono::steady_clock::time_point;
-    enum class Asked { No, Prepared, Missed };
+    enum class Request { None, Preload, Urgent };
     explicit Texture(Pixels pixels);
-    bool isThere() const;
-    void ask(Asked how);
+    bool isUploaded() const;
+    void request(Request urgency);
     void load();
-    void makeRoom();
-    bool send(Time until);
+    void allocate();
+    bool upload(Time until);
     void release();
 
     std::string m_path;
-    std::function<std::optional<std::string>()> m_source;  // of one that can be read again
-    std::shared_ptr<PictureFile> m_file;                   // while it is read
-    Pixels m_pixels;                                       // until they are on the graphics card
+    std::function<std::optional<std::string>()> m_source;  // only if the texture can be loaded again
+    std::shared_ptr<PictureFile> m_file;                   // only while the file is read
+    Pixels m_pixels;                                       // only until they are uploaded
     struct {
-        int copy = 0, row = 0;
+        int level = 0, row = 0;
         size_t bytes = 0;
-    } m_sent;
-    Asked m_asked = Asked::No;
-    double m_seenAt = 0;
-    bool m_isLate = false;
-    double m_fadesSince = 0;
+    } m_uploadProgress;
+    Request m_request = Request::None;
+    double m_lastNeeded = 0;
+    bool m_fadesIn = false;
+    double m_fadeStart = 0;
     bool m_smooth = true, m_isBroken = false;
     unsigned m_id = 0;
     int m_context = 0;
-    bool m_isWhole = false;
-    size_t m_bytes = 0;  // that it takes on the graphics card
+    bool m_isUploaded = false;
+    size_t m_bytes = 0;  // its size on the graphics card
 };
 
-// A part of a texture with its size in design units, and borders that keep their size when the picture is stretched.
+// A rectangle of a texture, with its size in design units. The borders (left, top, right, bottom) keep their size when
+// the picture is stretched.
 struct Picture {
     std::shared_ptr<Texture> texture;
-    Rect pixels;  // in the texture
+    Rect pixels;  // position in the texture
     float width = 0, height = 0;
     float left = 0, top = 0, right = 0, bottom = 0;
-    bool sliced() const { return left > 0 || top > 0 || right > 0 || bottom > 0; }
+    bool hasBorders() const { return left > 0 || top > 0 || right > 0 || bottom > 0; }
 };
 
-// All pictures that packages brought along, by "package/name".
+// Finds pictures by their package and name.
 class Pictures {
   public:
-    // Reads `<content>/atlas/<package>.atlas`; pages load when a picture of theirs is first drawn. Loading a package
-    // twice does nothing. False when the package has no pictures.
+    // Reads `<content>/atlas/<package>.atlas`, unless the package is loaded already. Returns false if the package has
+    // no pictures. Their textures are loaded when they are first drawn.
     static bool loadPackage(std::string_view package);
     static void unloadPackage(std::string_view package);
     static void unloadAll();
-    // Its textures.
     static std::vector<std::shared_ptr<Texture>> pages(std::string_view package);
-    // Has its pictures brought along in the background, for what shows soon; or those whose names begin so.
-    static void prepare(std::string_view package, std::string_view beginning = {});
-    // Null when there is none, logged once with its name. Loads the package when it isn't there yet.
+    // Starts loading the textures of a package, or only of pictures whose names begin with `beginning`.
+    static void preload(std::string_view package, std::string_view beginning = {});
+    // Loads the package if necessary. Returns null and logs a warning if there is no such picture.
     static std::shared_ptr<const Picture> find(std::string_view package, std::string_view name);
     static bool has(std::string_view package, std::string_view name);
-    // A second address for a picture, "ui://" + package id + picture id, as tables and texts write it.
-    static void setId(std::string_view package, std::string_view id, std::string_view name);
-    // What stands behind such an address, as "package/name"; any other address as it is.
-    static std::string_view named(std::string_view address);
-    // A picture file of its own, outside the atlases: `path` as for assets, without extension.
+    // Registers the address "ui://" + `id` for a picture. `id` is the package's id followed by the picture's.
+    static void registerId(std::string_view package, std::string_view id, std::string_view name);
+    // Converts an address that registerId() has registered to "ui://package/name". Returns other addresses unchanged.
+    static std::string_view resolveAddress(std::string_view address);
+    // Returns the picture `<content>/pictures/<path>.png`, which isn't in an atlas, or null if it is missing.
     static std::shared_ptr<const Picture> fromFile(const std::string& path);
 };
 

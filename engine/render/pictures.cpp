@@ -59,7 +59,7 @@ bool Pictures::loadPackage(std::string_view package) {
         std::shared_ptr<Texture>& texture = pages[page];
         if (!texture) {
             const std::string file = base + "_" + std::to_string(page);
-            texture = Texture::fromAssetLater(file + (Assets::exists(file + ".page") ? ".page" : ".png"));
+            texture = Texture::fromAssetLazily(file + (Assets::exists(file + ".page") ? ".page" : ".png"));
         }
         one.texture = texture;
         atlas.pictures[name] = std::make_shared<const Picture>(std::move(one));
@@ -67,24 +67,24 @@ bool Pictures::loadPackage(std::string_view package) {
     return true;
 }
 
-static std::map<std::string, std::string, std::less<>>& ids() {
+static std::map<std::string, std::string, std::less<>>& addressesById() {
     static std::map<std::string, std::string, std::less<>> all;
     return all;
 }
 
-void Pictures::setId(std::string_view package, std::string_view id, std::string_view name) {
-    ids()["ui://" + std::string(id)] = "ui://" + std::string(package) + "/" + std::string(name);
+void Pictures::registerId(std::string_view package, std::string_view id, std::string_view name) {
+    addressesById()["ui://" + std::string(id)] = "ui://" + std::string(package) + "/" + std::string(name);
 }
 
-std::string_view Pictures::named(std::string_view address) {
-    const auto found = ids().find(address);
-    return found == ids().end() ? address : std::string_view(found->second);
+std::string_view Pictures::resolveAddress(std::string_view address) {
+    const auto found = addressesById().find(address);
+    return found == addressesById().end() ? address : std::string_view(found->second);
 }
 
-void Pictures::prepare(std::string_view package, std::string_view beginning) {
+void Pictures::preload(std::string_view package, std::string_view beginning) {
     if (const PictureAtlas* atlas = pictureAtlasOf(package))
         for (const auto& [name, picture] : atlas->pictures)
-            if (name.starts_with(beginning)) picture->texture->prepare();
+            if (name.starts_with(beginning)) picture->texture->preload();
 }
 
 void Pictures::unloadPackage(std::string_view package) {
@@ -123,7 +123,7 @@ std::shared_ptr<const Picture> Pictures::fromFile(const std::string& path) {
     static std::map<std::string, std::weak_ptr<const Picture>> known;
     std::weak_ptr<const Picture>& entry = known[path];
     if (std::shared_ptr<const Picture> picture = entry.lock()) return picture;
-    // Names may come from tables and servers: they stay inside the pictures folder.
+    // The path may come from a table or a server, so make sure that it stays inside this folder.
     const std::string file = Files::contentFolder() + "/pictures/" + path + ".png";
     if (path.find("..") != std::string::npos || !Files::exists(file)) {
         Log::warningOnce("No picture file " + path);

@@ -19,40 +19,41 @@ static void multiplyAlpha(uint8_t* rgba, size_t pixels) {
     }
 }
 
-// Memory that is about to be written isn't cleared first.
-static Pixels colors(int width, int height, size_t size) {
+// Leaves the bytes uninitialized, because all callers fill them.
+static Pixels allocateRgba(int width, int height, size_t size) {
     return {width, height, 4, 1, std::make_unique_for_overwrite<uint8_t[]>(size)};
 }
 
-Pixels Pixels::none(int width, int height) {
+Pixels Pixels::withoutData(int width, int height) {
     return {width, height, 1, 0, std::make_unique<uint8_t[]>(1)};
 }
 
-Pixels Pixels::fromColors(int width, int height, const uint8_t* rgba) {
+Pixels Pixels::fromRgba(int width, int height, const uint8_t* rgba) {
     const size_t count = static_cast<size_t>(width) * static_cast<size_t>(height);
-    Pixels made = colors(width, height, count * 4);
+    Pixels made = allocateRgba(width, height, count * 4);
     std::copy_n(rgba, count * 4, made.bytes.get());
     multiplyAlpha(made.bytes.get(), count);
     return made;
 }
 
 Pixels Pixels::readPage(const std::string& file) {
-    PageHeader header;
+    AtlasPageHeader header;
     if (file.size() < sizeof header) return {};
     std::memcpy(&header, file.data(), sizeof header);
-    const bool known = std::memcmp(header.mark, PageHeader{}.mark, sizeof header.mark) == 0;
-    if (!known || header.width - 1 >= 8192 || header.height - 1 >= 8192 || header.packed != file.size() - sizeof header)
+    const bool known = std::memcmp(header.magic, AtlasPageHeader{}.magic, sizeof header.magic) == 0;
+    if (!known || header.width - 1 >= 8192 || header.height - 1 >= 8192 ||
+        header.compressedSize != file.size() - sizeof header)
         return {};
-    const size_t size = header.pixels() * 4;
-    Pixels read = colors(static_cast<int>(header.width), static_cast<int>(header.height), size);
-    read.copies = PageHeader::copies;
+    const size_t size = header.pixelCount() * 4;
+    Pixels read = allocateRgba(static_cast<int>(header.width), static_cast<int>(header.height), size);
+    read.levels = AtlasPageHeader::levels;
     const int got = LZ4_decompress_safe(file.data() + sizeof header, reinterpret_cast<char*>(read.bytes.get()),
-                                        static_cast<int>(header.packed), static_cast<int>(size));
+                                        static_cast<int>(header.compressedSize), static_cast<int>(size));
     return got == static_cast<int>(size) ? std::move(read) : Pixels{};
 }
 
-// A JPEG file that ends too early would come out with a grey rest.
-static bool isCut(std::string_view file) {
+// Returns whether a JPEG file is incomplete. The decoder would accept it and fill the missing part with grey.
+static bool isTruncatedJpeg(std::string_view file) {
     if (!file.starts_with("\xff\xd8")) return false;
     constexpr int mark = 0xff, end = 0xd9, scan = 0xda;
     const auto byte = [&](size_t at) { return at < file.size() ? static_cast<uint8_t>(file[at]) : 0; };
@@ -70,12 +71,12 @@ static bool isCut(std::string_view file) {
 
 Pixels Pixels::readPicture(const std::string& file) {
     Pixels read;
-    if (isCut(file)) return read;
+    if (isTruncatedJpeg(file)) return read;
     SDL_Surface* loaded = IMG_Load_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1);
     SDL_Surface* surface = loaded ? SDL_ConvertSurfaceFormat(loaded, SDL_PIXELFORMAT_RGBA32, 0) : nullptr;
     if (surface && surface->w > 0 && surface->h > 0) {
         const size_t row = static_cast<size_t>(surface->w) * 4, rows = static_cast<size_t>(surface->h);
-        read = colors(surface->w, surface->h, row * rows);
+        read = allocateRgba(surface->w, surface->h, row * rows);
         for (size_t y = 0; y < rows; ++y)
             std::copy_n(static_cast<const uint8_t*>(surface->pixels) + y * static_cast<size_t>(surface->pitch), row,
                         read.bytes.get() + y * row);

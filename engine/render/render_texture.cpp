@@ -35,8 +35,8 @@ void RenderTexture::setSize(int width, int height) {
 
 void RenderTexture::release() {
     m_surface.release();
-    m_sheet = {};
-    ++m_timesDrawn;
+    m_frame = {};
+    ++m_revision;
 }
 
 std::shared_ptr<const Picture> RenderTexture::picture() {
@@ -50,12 +50,12 @@ std::shared_ptr<const Picture> RenderTexture::picture() {
     return shown;
 }
 
-Rect RenderTexture::filled() const {
+Rect RenderTexture::drawnArea() const {
     const auto width = static_cast<float>(m_width), height = static_cast<float>(m_height);
-    if (m_sheet.background.a > 0 && m_sheet.width > 0) return {0, 0, width, height};
-    if (m_sheet.corners.empty()) return {};
+    if (m_frame.background.a > 0 && m_frame.width > 0) return {0, 0, width, height};
+    if (m_frame.vertices.empty()) return {};
     float left = width, top = height, right = 0, bottom = 0;
-    for (const Corner& one : m_sheet.corners) {
+    for (const ShaderVertex& one : m_frame.vertices) {
         left = std::min(left, one.x), right = std::max(right, one.x);
         top = std::min(top, one.y), bottom = std::max(bottom, one.y);
     }
@@ -63,41 +63,41 @@ Rect RenderTexture::filled() const {
     return {left, top, std::max(std::min(right, width) - left, 0.f), std::max(std::min(bottom, height) - top, 0.f)};
 }
 
-// Whether the other one is this one, or shows it.
-bool RenderTexture::isIn(const Texture* other) const {
+// Returns whether `other` is this texture or shows it.
+bool RenderTexture::isShownBy(const Texture* other) const {
     if (other == this) return true;
     const auto* drawn = dynamic_cast<const RenderTexture*>(other);
-    return drawn && std::ranges::any_of(drawn->m_sheet.calls, [&](const DrawCall& call) {
-               return std::ranges::any_of(call.textures, [&](const auto& one) { return one && isIn(one.get()); });
+    return drawn && std::ranges::any_of(drawn->m_frame.calls, [&](const DrawCall& call) {
+               return std::ranges::any_of(call.textures, [&](const auto& one) { return one && isShownBy(one.get()); });
            });
 }
 
-void RenderTexture::take(Sheet&& drawn) {
-    drawn.countChanges();
-    // A part may be painted already, over the old picture.
-    if (!drawn.cleared && static_cast<const Frame&>(drawn) == m_sheet) return;
-    m_sheet = std::move(drawn);
-    ++m_timesDrawn;
+void RenderTexture::setContent(FrameInProgress&& drawn) {
+    drawn.sumTextureRevisions();
+    // If a part is painted already, the surface no longer holds the old contents, so the new ones must be kept.
+    if (!drawn.cleared && static_cast<const Frame&>(drawn) == m_frame) return;
+    m_frame = std::move(drawn);
+    ++m_revision;
 }
 
-bool RenderTexture::paint(Sheet& sheet) {
-    if (!m_surface.isOpen()) sheet.restart();
-    if (!m_surface.open(m_width, m_height, sheet.usesMasks())) return false;
-    m_lacks = !Painter::inst().waits && (!sheet.arrived() || GlyphAtlas::isWaiting());
-    Painter::inst().paint(sheet, m_surface.framebuffer(), true);
+bool RenderTexture::paint(FrameInProgress& frame) {
+    if (!m_surface.isOpen()) frame.restart();
+    if (!m_surface.open(m_width, m_height, frame.usesMasks())) return false;
+    m_isIncomplete = !Painter::inst().waitsForLoading && (!frame.hasAllTextures() || GlyphAtlas::isDrawing());
+    Painter::inst().paint(frame, m_surface.framebuffer(), true);
     return true;
 }
 
-bool RenderTexture::arrived() {
-    return m_sheet.arrived();
+bool RenderTexture::isReady() {
+    return m_frame.hasAllTextures();
 }
 
 unsigned RenderTexture::id() {
-    if (!Gpu::context()) return 0;
-    m_sheet.width = m_width;
-    m_sheet.height = m_height;
-    if (std::exchange(m_lacks, false)) m_sheet.restart();
-    return paint(m_sheet) ? m_surface.texture() : 0;
+    if (!Gpu::contextNumber()) return 0;
+    m_frame.width = m_width;
+    m_frame.height = m_height;
+    if (std::exchange(m_isIncomplete, false)) m_frame.restart();
+    return paint(m_frame) ? m_surface.texture() : 0;
 }
 
 }  // namespace engine

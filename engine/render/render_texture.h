@@ -6,40 +6,39 @@
 
 namespace engine {
 
-// A texture that is drawn into, between Canvas::beginTexture() and endTexture(), and shown like any other. It keeps
-// transparency; where nobody drew, nothing shows. The graphics card works on it only when it is seen, and only when it
-// was drawn otherwise than before.
+// A texture that is drawn into between Canvas::beginTexture() and endTexture(), and is shown like any other. Parts
+// without drawing stay transparent. It is painted only when something shows it and its contents have changed.
 class RenderTexture : public Texture {
   public:
     RenderTexture(int width, int height);
     ~RenderTexture() override;
 
-    // Another size empties it.
+    // Clears the texture if the size changes.
     void setSize(int width, int height);
-    // Gives its memory back. It shows nothing until it is drawn into again.
+    // Frees the texture's memory. It stays transparent until it is drawn into again.
     void release();
-    // The part that may show something, in its pixels.
-    Rect filled() const;
-    // All of it, for whatever shows pictures; it follows the size.
+    // Returns the bounds of everything that is drawn in the texture, in pixels.
+    Rect drawnArea() const;
+    // Returns a picture of the whole texture. It follows changes of the size.
     std::shared_ptr<const Picture> picture();
 
     unsigned id() override;
-    unsigned idIfArrived() override { return id(); }
-    bool arrived() override;
-    uint64_t timesDrawn() const override { return m_timesDrawn; }
+    unsigned idIfReady() override { return id(); }
+    bool isReady() override;
+    uint64_t revision() const override { return m_revision; }
 
   private:
     friend class Canvas;
     friend class Gpu;
     static std::vector<RenderTexture*>& all();
-    bool isIn(const Texture* other) const;
-    void take(Sheet&& drawn);
-    bool paint(Sheet& sheet);
+    bool isShownBy(const Texture* other) const;
+    void setContent(FrameInProgress&& drawn);
+    bool paint(FrameInProgress& frame);
 
-    Sheet m_sheet;
+    FrameInProgress m_frame;
     Surface m_surface;
-    uint64_t m_timesDrawn = 0;
-    bool m_lacks = false;  // something that was on its way when it was painted
+    uint64_t m_revision = 0;
+    bool m_isIncomplete = false;  // some textures or glyphs were missing when it was painted
     std::weak_ptr<Picture> m_picture;
 };
 

@@ -9,8 +9,8 @@
 
 namespace engine {
 
-// Texture 0 is the glyph atlas: distances to the glyph's edge, from which `a_edge` makes the cover. Plain shapes use it
-// too, with a cover that is always whole.
+// Texture 0 is the glyph atlas. It holds distances to the glyph's edge, which `a_edge` converts to opacity. Shapes
+// without a texture use it too, but `a_edge` alone sets their opacity.
 static const char* vertexSource = R"(
 layout(location = 0) in vec2 a_position;
 layout(location = 1) in vec2 a_pixel;
@@ -59,8 +59,8 @@ in vec2 v_pixel;
 flat in vec4 v_flash;
 flat in vec4 v_effect;
 
-// Soft spots out of a number for each corner of a cell, all four at once.
-float patches(vec2 at) {
+// Smooth noise: interpolates between random numbers at the four corners of a cell.
+float smoothNoise(vec2 at) {
     vec2 cell = floor(at), f = fract(at);
     f = f * f * (3.0 - 2.0 * f);
     vec4 x = fract((cell.x + vec4(0, 1, 0, 1)) * 0.1031), y = fract((cell.y + vec4(0, 0, 1, 1)) * 0.1031);
@@ -72,8 +72,8 @@ float patches(vec2 at) {
 #endif
 
 #ifdef OUTLINE
-// How steeply the shape's opacity changes over the line's width, beside the shape.
-float outline() {
+// Returns how steeply the opacity changes around this pixel (Sobel operator), and 0 inside the shape.
+float outlineOpacity() {
     vec2 far = v_edge.x / vec2(textureSize(u_texture[1], 0));
     float around[9];
     for (int i = 0; i < 9; ++i)
@@ -94,7 +94,7 @@ void main() {
     color.rgb = brightness > 0.0 ? mix(color.rgb, vec3(color.a), brightness) : color.rgb * (1.0 + brightness);
     color.rgb = mix(color.rgb, v_flash.rgb * color.a, v_flash.a);
     if (gone > 0.0) {
-        float left = 0.7 * patches(v_pixel * 0.07) + 0.3 * patches(v_pixel * 0.21) - gone * 1.06 + 0.06;
+        float left = 0.7 * smoothNoise(v_pixel * 0.07) + 0.3 * smoothNoise(v_pixel * 0.21) - gone * 1.06 + 0.06;
         float rim = (1.0 - smoothstep(0.03, 0.14, left)) * min(gone * 12.0, 1.0);
         color.rgb = mix(color.rgb, vec3(1.0, 0.86, 0.45) * color.a, rim);
         color *= gone >= 1.0 ? 0.0 : smoothstep(0.0, 0.06, left);
@@ -115,23 +115,23 @@ static unsigned compilePart(unsigned kind, const std::string& source) {
     return shader;
 }
 
-Shader Shader::compile(int textures, bool effects, bool cut, bool outline) {
+Shader Shader::compile(int textures, bool effects, bool mask, bool outline) {
     std::string head =
         "#version 300 es\nprecision highp float;\nprecision highp int;\nprecision highp sampler2D;\n#define TEXTURES " +
         std::to_string(textures) + "\n";
     if (effects) head += "#define EFFECTS\n";
-    if (cut) head += "#define CUT\n";
+    if (mask) head += "#define CUT\n";
     if (outline) head += "#define OUTLINE\n";
-    // Samplers may only be picked by a constant.
+    // GLSL ES allows only constant indices for samplers, so generate a condition for each texture.
     std::string pick =
         "if (v_texture == 0) color = vec4(clamp(texture(u_texture[0], v_place).r * v_edge.x + v_edge.y, 0.0, 1.0));\n";
     for (int i = 1; i <= textures; ++i) {
         const std::string number = std::to_string(i);
         pick += i < textures ? "else if (v_texture == " + number + ")" : "else";
-        // The next smaller copy only where it is large enough: a figure that crouches mustn't turn soft.
+        // The bias delays the change to a smaller mipmap, so that a figure that shrinks a little stays sharp.
         pick += " color = texture(u_texture[" + number + "], v_place, -0.3);\n";
     }
-    if (outline) pick = "color = vec4(outline());\n";
+    if (outline) pick = "color = vec4(outlineOpacity());\n";
     std::string pixel = head + pixelSource;
     pixel.replace(pixel.find("PICK"), 4, pick);
 
@@ -162,7 +162,7 @@ void Shader::finish() {
         return;
     }
     glUseProgram(program);
-    toClip = glGetUniformLocation(program, "u_toClip");
+    toClipSpace = glGetUniformLocation(program, "u_toClip");
     sizes = glGetUniformLocation(program, "u_sizes");
     const int first = glGetUniformLocation(program, "u_texture");
     for (int i = 0; i <= m_textures; ++i) glUniform1i(first + i, i);

@@ -2,16 +2,17 @@
 
 namespace engine {
 
-// The one shader, in three strengths, so that software drawing doesn't pay for what a draw call doesn't use.
+// A shader program for one kind of draw call. Features that the draw call doesn't need are compiled out, because they
+// are slow on software renderers.
 struct Shader {
-    unsigned program = 0;  // 0 when the driver refuses it
-    int toClip = -1, sizes = -1;
+    unsigned program = 0;  // 0 if the driver refuses the shader
+    int toClipSpace = -1, sizes = -1;
 
-    // `textures` is the number of pictures textures beside the glyph atlas; `effects` adds grey, brightness, dissolve
-    // and flash; `cut` leaves out what is less than half opaque, for masks; `outline` draws a line around texture 1's
-    // shape.
-    static Shader compile(int textures, bool effects, bool cut, bool outline);
-    // The next steps before it can be used. A driver may work on its own between them; who asks too early waits.
+    // Starts compiling a shader. `textures` is the number of textures besides the glyph atlas. `effects` adds grey,
+    // brightness, dissolve and flash. `mask` discards pixels that are less than half opaque. `outline` draws a line
+    // around the shape in texture 1.
+    static Shader compile(int textures, bool effects, bool mask, bool outline);
+    // Call link() and finish() before using the shader. The driver may compile in the background in between.
     void link();
     void finish();
 

@@ -14,7 +14,8 @@ namespace engine {
 
 namespace {
 
-// One line height for every script, so that a window doesn't shift with the language.
+// The line height above and below the baseline, in units of the font size. It is the same for all fonts, so that a
+// window looks alike in every language.
 constexpr float ascent = 1.0f, descent = 0.25f;
 
 struct Letter {
@@ -23,7 +24,7 @@ struct Letter {
     float ascent = 0, descent = 0;
 };
 
-// Broken UTF-8 reads as replacement characters, byte by byte.
+// Returns the character at `at`, and moves `at` behind it. Each byte of invalid UTF-8 is returned as U+FFFD.
 char32_t readCharacter(const std::string& text, size_t& at) {
     const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
     const unsigned first = byte(at);
@@ -45,7 +46,7 @@ char32_t readCharacter(const std::string& text, size_t& at) {
     return more < 0 ? 0xfffd : result;
 }
 
-bool isWide(char32_t c) {
+bool isCjk(char32_t c) {
     return (c >= 0x2e80 && c <= 0xa4cf) || (c >= 0xac00 && c <= 0xd7af) || (c >= 0xf900 && c <= 0xfaff) ||
            (c >= 0xfe30 && c <= 0xfe4f) || (c >= 0xff00 && c <= 0xffef) || (c >= 0x20000 && c <= 0x3ffff);
 }
@@ -54,22 +55,22 @@ bool isSpace(char32_t c) {
     return c == ' ' || c == '\t' || c == 0x3000 || c == 0x200b;
 }
 
-bool isIn(const char32_t* list, char32_t c) {
+bool isOneOf(const char32_t* list, char32_t c) {
     while (*list && *list != c) ++list;
     return *list != 0;
 }
 
-// Closing marks never begin a line, opening ones never end one.
-bool mayBreak(char32_t before, char32_t after) {
+// Closing punctuation never begins a line, and opening punctuation never ends one.
+bool canBreakBetween(char32_t before, char32_t after) {
     if (isSpace(after)) return false;
     if (isSpace(before)) return true;
     static const char32_t closing[] = U"、。，．！？；：）」』】〉》〕］｝…—’”·ー々%,.!?;:)]}";
     static const char32_t opening[] = U"（「『【〈《〔［｛‘“([{";
-    if (isIn(closing, after) || isIn(opening, before)) return false;
-    return isWide(before) || isWide(after) || before == 0xfffc || after == 0xfffc;
+    if (isOneOf(closing, after) || isOneOf(opening, before)) return false;
+    return isCjk(before) || isCjk(after) || before == 0xfffc || after == 0xfffc;
 }
 
-// Characters that go with the one before them, whatever font that came from.
+// Returns whether a character needs the same font as the one before it, such as a combining accent.
 bool joinsPrevious(char32_t c) {
     return (c >= 0x300 && c <= 0x36f) || (c >= 0xfe00 && c <= 0xfe0f) || c == 0x200d || c == 0x200c;
 }
@@ -82,7 +83,7 @@ FontFace* faceFor(const std::vector<FontFace*>& chain, char32_t c) {
 
 std::shared_ptr<const Picture> findPicture(std::string_view address) {
     if (address.empty()) return nullptr;
-    address = Pictures::named(address);
+    address = Pictures::resolveAddress(address);
     const bool inPackage = address.starts_with("ui://");
     std::string_view rest = inPackage ? address.substr(5) : address;
     const size_t slash = rest.rfind('/');
@@ -96,29 +97,29 @@ std::shared_ptr<const Picture> findPicture(std::string_view address) {
     return Pictures::fromFile(std::string(address));
 }
 
-// A stretch that one face sets.
-void shape(const TextRun& run, int runIndex, size_t from, size_t to, const FontFace& face, float letterGap,
-           std::vector<Letter>& letters) {
+// Adds the glyphs for a part of a run that uses a single font face.
+void addGlyphs(const TextRun& run, int runIndex, size_t from, size_t to, const FontFace& face, float letterGap,
+               std::vector<Letter>& letters) {
     static hb_buffer_t* buffer = hb_buffer_create();
     hb_buffer_clear_contents(buffer);
     hb_buffer_add_utf8(buffer, run.text.data(), static_cast<int>(run.text.size()), static_cast<unsigned>(from),
                        static_cast<int>(to - from));
     hb_buffer_guess_segment_properties(buffer);
-    // No font here has letters that run to the left; one that a player wrote mustn't turn the others round.
+    // No font here has Arabic or Hebrew letters. If a player types them, they mustn't reverse the rest of the text.
     hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
-    // Letters stay apart, so that a caret can stand between any two.
-    static const hb_feature_t apart{HB_TAG('l', 'i', 'g', 'a'), 0, 0, static_cast<unsigned>(-1)};
-    hb_shape(face.shaper, buffer, &apart, 1);
+    // Turn off ligatures, so that a caret can stand between any two letters.
+    static const hb_feature_t noLigatures{HB_TAG('l', 'i', 'g', 'a'), 0, 0, static_cast<unsigned>(-1)};
+    hb_shape(face.shaper, buffer, &noLigatures, 1);
     unsigned count = 0;
     const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
-    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+    const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer, &count);
     const float scale = run.style.size / face.unitsPerEm;
     for (unsigned i = 0; i < count; ++i) {
         Letter letter;
         letter.glyph.atlasEntry = face.number << 16 | (infos[i].codepoint & 0xffff);
-        letter.glyph.x = static_cast<float>(places[i].x_offset) * scale;
-        letter.glyph.y = -static_cast<float>(places[i].y_offset) * scale;
-        letter.glyph.advance = static_cast<float>(places[i].x_advance) * scale + letterGap;
+        letter.glyph.x = static_cast<float>(positions[i].x_offset) * scale;
+        letter.glyph.y = -static_cast<float>(positions[i].y_offset) * scale;
+        letter.glyph.advance = static_cast<float>(positions[i].x_advance) * scale + letterGap;
         letter.glyph.run = runIndex;
         letter.glyph.byte = static_cast<int>(infos[i].cluster);
         size_t at = infos[i].cluster;
@@ -129,13 +130,13 @@ void shape(const TextRun& run, int runIndex, size_t from, size_t to, const FontF
     }
 }
 
-void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>& letters) {
+void addGlyphsOfRun(const TextRun& run, int index, float letterGap, std::vector<Letter>& letters) {
     if (run.pictureWidth > 0) {
         Letter letter;
         letter.glyph.run = index;
         letter.glyph.advance = run.pictureWidth + letterGap;
         letter.character = 0xfffc;
-        // In the middle of the letters' height.
+        // Centre the picture on the height of the letters.
         letter.descent = std::max(0.f, run.pictureHeight / 2 - 0.35f * run.style.size);
         letter.ascent = run.pictureHeight - letter.descent;
         letter.glyph.y = letter.descent;
@@ -154,7 +155,7 @@ void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>&
                            : face && (joinsPrevious(character) || isSpace(character)) ? face
                                                                                       : faceFor(chain, character);
         if (wanted != face || lineEnd) {
-            if (face && start > from) shape(run, index, from, start, *face, letterGap, letters);
+            if (face && start > from) addGlyphs(run, index, from, start, *face, letterGap, letters);
             face = wanted;
             from = start;
         }
@@ -168,13 +169,13 @@ void addRun(const TextRun& run, int index, float letterGap, std::vector<Letter>&
             letters.push_back(letter);
         }
     }
-    if (face && from < run.text.size()) shape(run, index, from, run.text.size(), *face, letterGap, letters);
+    if (face && from < run.text.size()) addGlyphs(run, index, from, run.text.size(), *face, letterGap, letters);
 }
 
 }  // namespace
 
 void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap, float letterGap) {
-    if (m_shown.isWhole) {
+    if (m_shown.hasAllGlyphs) {
         auto before = std::make_shared<const TextBlock>(std::move(*this));
         m_shown = {before->m_shown.frame, Clock::sinceStart(), false, before->m_shown.origin, {}, before};
     }
@@ -189,13 +190,13 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
     letters.clear();
     for (size_t i = 0; i < m_runs.size(); ++i) {
         if (m_runs[i].pictureWidth > 0) m_pictures[i] = findPicture(m_runs[i].picture);
-        addRun(m_runs[i], static_cast<int>(i), letterGap, letters);
+        addGlyphsOfRun(m_runs[i], static_cast<int>(i), letterGap, letters);
     }
 
     const float emptyAscent = ascent * m_runs.back().style.size, emptyDescent = descent * m_runs.back().style.size;
     size_t first = 0;
     for (bool more = true; more;) {
-        // How far the line reaches: to a line break, or to the last place before it gets too wide.
+        // Find the end of the line: a line break, or the last possible break before the line gets too wide.
         size_t end = first, lastBreak = 0;
         float width = 0;
         bool broken = false;
@@ -207,7 +208,7 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
             }
             const bool sameCharacter = end > first && letters[end - 1].glyph.byte == letter.glyph.byte &&
                                        letters[end - 1].glyph.run == letter.glyph.run;
-            if (end > first && !sameCharacter && mayBreak(letters[end - 1].character, letter.character))
+            if (end > first && !sameCharacter && canBreakBetween(letters[end - 1].character, letter.character))
                 lastBreak = end;
             if (wrapWidth > 0 && end > first && !sameCharacter && !isSpace(letter.character) &&
                 width + letter.glyph.advance - letterGap > wrapWidth + 0.01f) {
@@ -255,21 +256,21 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
     }
 }
 
-const TextBlock* TextBlock::shownIn(uint32_t frame, const Affine& toPixels, Vec2& topLeft) const {
-    constexpr double longest = 1;  // then it shows as it is
+const TextBlock* TextBlock::blockToDraw(uint32_t frame, const Affine& toPixels, Vec2& topLeft) const {
+    constexpr double longest = 1;  // in seconds; after that, the text appears even if glyphs are missing
     const double now = Clock::sinceStart();
     if (frame - std::exchange(m_shown.frame, frame) > 1) m_shown = {.frame = frame, .since = now};
     const Vec2 origin = toPixels * Vec2{}, moved = origin - std::exchange(m_shown.origin, origin);
     const Vec2 line = toPixels * Vec2{0, m_height} - origin;
-    if (std::hypot(moved.x, moved.y) > std::hypot(line.x, line.y)) m_shown.before = nullptr;
+    if (std::hypot(moved.x, moved.y) > std::hypot(line.x, line.y)) m_shown.previous = nullptr;
     const auto isDrawn = [](const Glyph& glyph) { return GlyphAtlas::isDrawn(glyph.atlasEntry); };
-    if (!m_shown.isWhole && now - m_shown.since < longest && !std::ranges::all_of(m_glyphs, isDrawn)) {
-        if (m_shown.before) topLeft = m_shown.before->m_shown.topLeft;
-        return m_shown.before.get();
+    if (!m_shown.hasAllGlyphs && now - m_shown.since < longest && !std::ranges::all_of(m_glyphs, isDrawn)) {
+        if (m_shown.previous) topLeft = m_shown.previous->m_shown.topLeft;
+        return m_shown.previous.get();
     }
-    m_shown.isWhole = true;
+    m_shown.hasAllGlyphs = true;
     m_shown.topLeft = topLeft;
-    m_shown.before = nullptr;
+    m_shown.previous = nullptr;
     return this;
 }
 
@@ -310,7 +311,7 @@ int TextBlock::byteAt(Vec2 point) const {
         const int end = line.firstGlyph + line.glyphCount;
         for (int i = line.firstGlyph; i < end; ++i) {
             const Glyph& glyph = m_glyphs[static_cast<size_t>(i)];
-            // A line that was broken by its end keeps the caret before the line break or the last space.
+            // In a line that continues below, the caret stays before the line break or the last space.
             if (point.x < pen + glyph.advance / 2 || (!last && i + 1 == end)) return glyph.byte;
             pen += glyph.advance;
         }

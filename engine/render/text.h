@@ -13,7 +13,7 @@ namespace engine {
 struct Picture;
 
 struct TextStyle {
-    std::string font;  // empty: the default font
+    std::string font;  // empty for the default font
     float size = 32;
     Color color{0, 0, 0, 1};
     bool italic = false;
@@ -24,28 +24,27 @@ struct TextStyle {
     Color shadowColor{0, 0, 0, 0};
 };
 
-// A stretch of text in one style, or a picture that stands in the line (width above 0). `link` marks what is touched.
+// A part of a text that has one style, or a picture within the text.
 struct TextRun {
     std::string text;
     TextStyle style;
-    std::string link;
-    std::string
-        picture;  // "package/name", with or without "ui://", or the path of a picture file; empty: only its place
-    float pictureWidth = 0, pictureHeight = 0;
+    std::string link;  // identifies the run when it is clicked
+    // "package/name", "ui://package/name" or the path of a picture file. If empty, the picture's space stays blank.
+    std::string picture;
+    float pictureWidth = 0, pictureHeight = 0;  // the run is a picture if the width is above 0
 };
 
 enum class TextAlign { Left, Center, Right };
 
-// Text set into lines, in design units, ready to be drawn. Shaping finds glyphs for every script that an installed font
-// covers: what the chosen font lacks comes from the fallback fonts. Lines break at spaces, and between Chinese,
-// Japanese and Korean characters.
+// A text that is broken into lines and can be drawn. All sizes are in design units. Characters that the chosen font
+// lacks come from other fonts. Lines break at spaces, and between Chinese, Japanese and Korean characters.
 class TextBlock {
   public:
     struct Glyph {
         uint32_t atlasEntry = 0;
-        float x = 0, y = 0;  // pen position on the base line
+        float x = 0, y = 0;  // pen position on the baseline
         int run = 0;
-        int byte = 0;  // where its character begins in the run's text
+        int byte = 0;  // position of its character in the run's text
         float advance = 0;
     };
     struct Line {
@@ -53,7 +52,7 @@ class TextBlock {
         int firstGlyph = 0, glyphCount = 0;
     };
 
-    // `wrapWidth` 0: lines end only at line breaks.
+    // With `wrapWidth` 0, lines end only at line breaks.
     void set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap = 0, float letterGap = 0);
 
     float width() const { return m_width; }
@@ -61,26 +60,26 @@ class TextBlock {
     const std::vector<TextRun>& runs() const { return m_runs; }
     const std::vector<Glyph>& glyphs() const { return m_glyphs; }
     const std::vector<Line>& lines() const { return m_lines; }
-    // The picture of a run, or null.
     const Picture* pictureOf(int run) const { return m_pictures[static_cast<size_t>(run)].get(); }
-    // The run's index at a point, or -1.
+    // Returns the index of the run at a point, or -1.
     int runAt(Vec2 point) const;
-    // For input fields, which have one run: caret place before a byte, and the byte nearest to a point.
+    // For texts with a single run, as in input fields: the caret's position before a byte, and the byte nearest to a
+    // point.
     Vec2 caretAt(int byte) const;
     int byteAt(Vec2 point) const;
-    // What stands for it on the screen in this frame: itself once all its letters are drawn; until then what it said
-    // before, in the place of then, or null where it is new there. A row that a list uses for another item stands
-    // elsewhere, and its old words say something else there.
-    const TextBlock* shownIn(uint32_t frame, const Affine& toPixels, Vec2& topLeft) const;
+    // Returns the text to draw in this frame. This is the block itself once its glyphs are ready, or after a second.
+    // Until then it is the text that was here before, and `topLeft` is set to its position. Returns null if there was
+    // no text, or if the block has moved, because a list may use the same row for another item.
+    const TextBlock* blockToDraw(uint32_t frame, const Affine& toPixels, Vec2& topLeft) const;
 
   private:
     struct Shown {
         uint32_t frame = 0;
         double since = 0;
-        bool isWhole = false;
-        Vec2 origin;  // in pixels
+        bool hasAllGlyphs = false;
+        Vec2 origin;  // of the transform, in pixels
         Vec2 topLeft;
-        std::shared_ptr<const TextBlock> before;
+        std::shared_ptr<const TextBlock> previous;
     };
     std::vector<TextRun> m_runs;
     std::vector<std::shared_ptr<const Picture>> m_pictures;  // one for each run
@@ -92,11 +91,11 @@ class TextBlock {
 
 class Fonts {
   public:
-    // The name that texts without one get, such as "_sans".
+    // Sets the font of texts whose style names no font.
     static void setDefault(std::string name);
-    // Gives a name to a font file of the system or of the content folder; several files make a fallback chain.
+    // Defines a font by its files. Each file supplies the characters that the files before it lack.
     static void define(std::string name, std::vector<std::string> files);
-    // Traditional and simplified Chinese write some characters differently; the language picks the shapes.
+    // Selects traditional or simplified Chinese characters, by a language code such as "zh-Hant".
     static void setLanguage(std::string_view bcp47);
 };
 

@@ -10,14 +10,15 @@ void Beam::draw(Canvas& canvas, const Affine&) {
     if (!picture || !camera) return;
     canvas.setTransform({});
     const auto pixel = [&](Vec3 point) {
-        const Vec3 seen = camera->worldToScreen(point);
-        return Vec2{seen.x, static_cast<float>(canvas.height()) - seen.y};
+        const Vec3 relative = camera->worldToScreen(point);
+        return Vec2{relative.x, static_cast<float>(canvas.height()) - relative.y};
     };
     for (size_t i = 0; i + 1 < points.size(); ++i) {
-        const Vec2 from = pixel(points[i]), to = pixel(points[i + 1]), way = to - from;
-        if (way.length() == 0) continue;
-        const float thick = (pixel(points[i] + Vec3{width, 0, 0}) - from).length() / way.length();
-        canvas.sprite(*picture, {way.x, way.y, -way.y * thick, way.x * thick, (from.x + to.x) / 2, (from.y + to.y) / 2},
+        const Vec2 from = pixel(points[i]), to = pixel(points[i + 1]), line = to - from;
+        if (line.length() == 0) continue;
+        const float thick = (pixel(points[i] + Vec3{width, 0, 0}) - from).length() / line.length();
+        canvas.sprite(*picture,
+                      {line.x, line.y, -line.y * thick, line.x * thick, (from.x + to.x) / 2, (from.y + to.y) / 2},
                       color, glow);
     }
 }

@@ -16,82 +16,82 @@ class BehaviourList {
         return *one;
     }
 
-    BehaviourList() { Loop::at(Phase::Behaviours).add({this, &BehaviourList::step}); }
+    BehaviourList() { Loop::at(Phase::Behaviours).add({this, &BehaviourList::updateAll}); }
 
-    void step() {
+    void updateAll() {
         // Start all new behaviours before any is updated. Null entries are destroyed behaviours.
-        for (size_t i = 0; i < m_all.size() && m_toStart > 0; ++i) {
+        for (size_t i = 0; i < m_all.size() && m_unstartedCount > 0; ++i) {
             Behaviour* one = m_all[i];
-            if (!one || one->m_started || !one->m_live) continue;
-            one->m_started = true;
-            --m_toStart;
-            guarded("start", [one] { one->start(); });
+            if (!one || one->m_isStarted || !one->m_isRunning) continue;
+            one->m_isStarted = true;
+            --m_unstartedCount;
+            tryOrLog("start", [one] { one->start(); });
         }
         const size_t count = m_all.size();
         for (size_t i = 0; i < count; ++i) {
             Behaviour* one = m_all[i];
-            if (!one || !one->m_live || !one->m_started) continue;
+            if (!one || !one->m_isRunning || !one->m_isStarted) continue;
             // An exception ends only this behaviour's update.
             try {
                 one->update();
             } catch (...) {
-                reportCurrentException("update");
+                logCurrentException("update");
             }
         }
-        if (!m_holes) return;
+        if (!m_hasGaps) return;
         std::erase(m_all, nullptr);
-        for (size_t i = 0; i < m_all.size(); ++i) m_all[i]->m_place = i;
-        m_holes = false;
+        for (size_t i = 0; i < m_all.size(); ++i) m_all[i]->m_index = i;
+        m_hasGaps = false;
     }
 
     void remove(Behaviour* behaviour) {
-        m_all[behaviour->m_place] = nullptr;
-        m_holes = true;
-        if (!behaviour->m_started) --m_toStart;
+        m_all[behaviour->m_index] = nullptr;
+        m_hasGaps = true;
+        if (!behaviour->m_isStarted) --m_unstartedCount;
     }
 
     void add(Behaviour* behaviour) {
-        behaviour->m_place = m_all.size();
+        behaviour->m_index = m_all.size();
         m_all.push_back(behaviour);
-        ++m_toStart;
+        ++m_unstartedCount;
     }
 
   private:
     std::vector<Behaviour*> m_all;
-    int m_toStart = 0;
-    bool m_holes = false;
+    int m_unstartedCount = 0;
+    bool m_hasGaps = false;
 };
 
-bool Behaviour::running() const {
-    return m_enabled && m_node && !isDestroyed() && m_node->activeInScene();
+bool Behaviour::canRun() const {
+    return m_enabled && m_node && !isDestroyed() && m_node->isActiveInScene();
 }
 
-void Behaviour::wake() {
-    m_woken = true;
+void Behaviour::runAwake() {
+    m_isAwake = true;
     BehaviourList::inst().add(this);
-    guarded("awake", [this] { awake(); });
+    tryOrLog("awake", [this] { awake(); });
 }
 
-void Behaviour::refresh() {
-    if (!m_woken && m_node->activeInScene()) wake();
-    const bool now = m_woken && running();
-    if (now == m_live) return;
-    m_live = now;
-    guarded(now ? "onEnable" : "onDisable", [this, now] { now ? onEnable() : onDisable(); });
+void Behaviour::updateActivity() {
+    if (!m_isAwake && m_node->isActiveInScene()) runAwake();
+    const bool now = m_isAwake && canRun();
+    if (now == m_isRunning) return;
+    m_isRunning = now;
+    tryOrLog(now ? "onEnable" : "onDisable", [this, now] { now ? onEnable() : onDisable(); });
 }
 
 void Behaviour::setEnabled(bool enabled) {
     if (enabled == m_enabled) return;
     m_enabled = enabled;
-    if (m_node) refresh();
+    if (m_node) updateActivity();
 }
 
 void Behaviour::onDestroy() {
-    if (m_live) {
-        m_live = false;
-        guarded("onDisable", [this] { onDisable(); });
+    if (m_isRunning) {
+        m_isRunning = false;
+        tryOrLog("onDisable", [this] { onDisable(); });
     }
-    if (m_woken) BehaviourList::inst().remove(this);
+    if (m_isAwake) BehaviourList::inst().remove(this);
     if (m_node) std::erase(m_node->m_behaviours, this);
 }
 

@@ -42,16 +42,16 @@ class Behaviour : public Object {
   private:
     friend class Node;
     friend class BehaviourList;
-    void wake();
-    void refresh();
-    bool running() const;
+    void runAwake();
+    void updateActivity();
+    bool canRun() const;
 
     Node* m_node = nullptr;
-    size_t m_place = 0;  // index in BehaviourList
+    size_t m_index = 0;  // index in BehaviourList
     bool m_enabled = true;
-    bool m_woken = false;
-    bool m_started = false;
-    bool m_live = false;  // true between onEnable() and onDisable()
+    bool m_isAwake = false;
+    bool m_isStarted = false;
+    bool m_isRunning = false;  // true between onEnable() and onDisable()
 };
 
 }  // namespace engine

@@ -13,9 +13,8 @@
 
 namespace engine {
 
-static constexpr float designFocus = 68 * 24;  // design units per scene unit at a distance of 1
+static constexpr float designFocalLength = 68 * 24;  // design units per scene unit at a distance of 1
 
-// Returns all cameras, in order of creation.
 static std::vector<Camera*>& cameras() {
     static std::vector<Camera*> all;
     return all;
@@ -25,22 +24,22 @@ void Camera::drawAll() {
     if (Device::screenWidth() <= 0) return;
     Canvas& canvas = Canvas::inst();
     for (const Camera* one : cameras()) {
-        if (!one->targetTexture || !one->isOn()) continue;
+        if (!one->targetTexture || !one->isActive()) continue;
         const ui::Root& root = ui::Root::inst();
         canvas.beginTexture(one->targetTexture);
-        one->show(canvas,
-                  Affine::scaling(static_cast<float>(one->targetTexture->width()) / (root.width() * root.scale()),
-                                  static_cast<float>(one->targetTexture->height()) / (root.height() * root.scale())),
-                  INT_MIN, INT_MAX);
+        one->render(canvas,
+                    Affine::scaling(static_cast<float>(one->targetTexture->width()) / (root.width() * root.scale()),
+                                    static_cast<float>(one->targetTexture->height()) / (root.height() * root.scale())),
+                    INT_MIN, INT_MAX);
         canvas.endTexture();
     }
     // While a ui::Panel is on the screen, it draws the renderers with higher orders itself, above its own content.
     if (const Camera* camera = main())
-        camera->draw(canvas, INT_MIN, ui::Panel::isShowing() ? Renderer::abovePanels - 1 : INT_MAX);
+        camera->draw(canvas, INT_MIN, ui::Panel::isAnyShowing() ? Renderer::abovePanels - 1 : INT_MAX);
 }
 
 Camera::Camera() {
-    [[maybe_unused]] static const bool hooked = (Loop::at(Phase::Draw).add(&drawAll), true);
+    [[maybe_unused]] static const bool isRegistered = (Loop::at(Phase::Draw).add(&drawAll), true);
     cameras().push_back(this);
 }
 
@@ -51,58 +50,61 @@ Camera::~Camera() {
 Camera* Camera::main() {
     Camera* found = nullptr;
     for (Camera* one : cameras())
-        if (!one->ofUi && one->isOn() && (!found || (found->targetTexture && !one->targetTexture))) found = one;
+        if (!one->showsUi && one->isActive() && (!found || (found->targetTexture && !one->targetTexture))) found = one;
     return found;
 }
 
-bool Camera::isOn() const {
-    return enabled() && !isDestroyed() && node() && node()->activeInScene();
+bool Camera::isActive() const {
+    return enabled() && !isDestroyed() && node() && node()->isActiveInScene();
 }
 
-float Camera::focus() const {
-    return designFocus * ui::Root::inst().scale() * viewport.height;
+float Camera::focalLength() const {
+    return designFocalLength * ui::Root::inst().scale() * viewport.height;
 }
 
-Vec2 Camera::middle() const {
+Vec2 Camera::center() const {
     const ui::Root& root = ui::Root::inst();
     return {root.width() * root.scale() * (viewport.x + viewport.width / 2),
             root.height() * root.scale() * (viewport.y + viewport.height / 2)};
 }
 
 Vec3 Camera::worldToScreen(Vec3 point) const {
-    const Vec3 seen = node()->worldMatrix().inverse() * point;
-    const float closer = focus() / std::max(seen.z, 0.01f);
-    return {middle().x + seen.x * closer, middle().y + seen.y * closer, seen.z};
+    const Vec3 relative = node()->worldMatrix().inverse() * point;
+    const float pixelsPerUnit = focalLength() / std::max(relative.z, 0.01f);
+    return {center().x + relative.x * pixelsPerUnit, center().y + relative.y * pixelsPerUnit, relative.z};
 }
 
 Vec3 Camera::screenToWorld(Vec3 point) const {
-    const float wider = point.z / focus();
-    return node()->worldMatrix() * Vec3{(point.x - middle().x) * wider, (point.y - middle().y) * wider, point.z};
+    const float unitsPerPixel = point.z / focalLength();
+    return node()->worldMatrix() *
+           Vec3{(point.x - center().x) * unitsPerPixel, (point.y - center().y) * unitsPerPixel, point.z};
 }
 
 void Camera::draw(Canvas& canvas, int firstOrder, int lastOrder) const {
-    if (!targetTexture) show(canvas, {}, firstOrder, lastOrder);
+    if (!targetTexture) render(canvas, {}, firstOrder, lastOrder);
 }
 
-void Camera::show(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const {
+void Camera::render(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const {
     ui::Root& root = ui::Root::inst();
-    if (ofUi) return ui::Root::drawAlone(&root, canvas, toTarget * Affine::scaling(root.scale(), root.scale()));
+    if (showsUi) return ui::Root::drawWidget(&root, canvas, toTarget * Affine::scaling(root.scale(), root.scale()));
     // Draw only the tree that the camera belongs to. The UI draws the other trees.
     Node* tree = node();
     while (tree->parent()) tree = tree->parent();
     canvas.setMaterial({});
     const float top = root.height() * root.scale();
-    drawSeen(tree, canvas, toTarget * Affine{focus(), 0, 0, -focus(), middle().x, top - middle().y},
-             node()->worldMatrix().inverse(), [&](const Renderer& one) {
-                 return one.sortingOrder >= firstOrder && one.sortingOrder <= lastOrder && (!sees || sees(one));
-             });
+    drawWithPerspective(tree, canvas,
+                        toTarget * Affine{focalLength(), 0, 0, -focalLength(), center().x, top - center().y},
+                        node()->worldMatrix().inverse(), [&](const Renderer& one) {
+                            return one.sortingOrder >= firstOrder && one.sortingOrder <= lastOrder &&
+                                   (!rendererFilter || rendererFilter(one));
+                        });
 }
 
 Behaviour* Camera::copy() const {
     auto* made = new Camera;
     made->viewport = viewport;
-    made->sees = sees;
-    made->ofUi = ofUi;
+    made->rendererFilter = rendererFilter;
+    made->showsUi = showsUi;
     return made;
 }
 

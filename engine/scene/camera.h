@@ -28,14 +28,15 @@ class Camera : public Behaviour {
     // The part of the screen that the camera fills, by default all of it. Effects move it to shake the picture.
     Rect viewport{0, 0, 1, 1};
     std::shared_ptr<RenderTexture> targetTexture;
-    // Returns whether the camera shows a renderer. An empty function shows all.
-    std::function<bool(const Renderer&)> sees;
+    // Selects the renderers that the camera shows. An empty function selects all.
+    std::function<bool(const Renderer&)> rendererFilter;
     // Shows the UI instead of the scene. Only for target textures: the UI on the screen needs no camera.
-    bool ofUi = false;
+    bool showsUi = false;
 
-    // Returns pixels from the lower left corner (y UP) as x and y, and the distance from the camera as z.
+    // Converts a point of the scene to screen pixels, counted from the lower left corner (y UP). The result's z is the
+    // point's distance from the camera.
     Vec3 worldToScreen(Vec3 point) const;
-    // Returns the world position for x and y in pixels and a distance from the camera as z.
+    // Converts pixels (x, y) and a distance from the camera (z) back to a point of the scene.
     Vec3 screenToWorld(Vec3 point) const;
 
     // Draws the renderers with these sorting orders on the screen. Does nothing if there is a target texture.
@@ -46,10 +47,10 @@ class Camera : public Behaviour {
 
   private:
     static void drawAll();
-    bool isOn() const;
-    void show(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const;
-    float focus() const;  // pixels per scene unit at a distance of 1
-    Vec2 middle() const;
+    bool isActive() const;
+    void render(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const;
+    float focalLength() const;  // pixels per scene unit at a distance of 1
+    Vec2 center() const;
 };
 
 }  // namespace engine

@@ -25,10 +25,10 @@ struct Range {
 };
 
 // The settings of one emitter. Lengths are in the effect file's units, and y points up.
-struct EmitterPlan {
+struct EmitterSettings {
     std::string name;
     std::shared_ptr<const Picture> picture;
-    float glow = 0;
+    float glow = 0;  // 0: normal blending, 1: additive
 
     double duration = 1, delay = 0;
     bool looping = false;
@@ -39,37 +39,39 @@ struct EmitterPlan {
         int count;
     };
     std::vector<Burst> bursts;
-    size_t most = 300;
+    size_t maxParticles = 300;
 
     enum Shape { Point, Circle, Ring, Box, Frame } shape = Point;
-    Vec2 at, extent;
+    Vec2 position, extent;
     Range direction{0, 360};  // degrees, counterclockwise from the right
     bool outward = false;     // particles fly away from the shape's middle; `direction` is ignored
     Range speed;
     Vec2 gravity;
     float drag = 0;
 
-    Range life{1, 1}, size{20, 20}, angle, spin, flip;
-    float aspect = 1;  // width / height
-    bool aligned = false;
-    bool even = false;                   // directions and angles are spread evenly, not at random
-    bool staying = false;                // particles stay behind when the effect moves
+    Range life{1, 1}, size{20, 20}, angle;
+    Range spin;                          // degrees a second
+    Range flip;                          // turns a second, like a coin
+    float aspect = 1;                    // width / height
+    bool alignsToFlight = false;         // particles point in the direction of their flight
+    bool spreadsEvenly = false;          // directions and angles are spread evenly, not at random
+    bool staysBehind = false;            // particles stay behind when the effect moves
     std::vector<Color> colors{Color{}};  // each particle takes one at random
-    Curve sizes, alpha;
+    Curve sizeByAge, alphaByAge;
 };
 
-struct EffectPlan {
+struct EffectSettings {
     float unit = 1;        // the file's units per scene unit
     bool heading = false;  // the effect's right side points in the direction of flight
-    std::vector<std::shared_ptr<const EmitterPlan>> emitters;
+    std::vector<std::shared_ptr<const EmitterSettings>> emitters;
 };
 
 // Returns null and logs a warning if the file is missing. Unreadable lines are logged and skipped.
-std::shared_ptr<const EffectPlan> readEffect(std::string_view name);
+std::shared_ptr<const EffectSettings> readEffect(std::string_view name);
 
 // Returns a built-in picture for particles, such as "dot" or "star", or null for an unknown name.
 std::shared_ptr<const Picture> effectShape(std::string_view name);
 // Computes the built-in pictures on another thread, so that the first effect doesn't have to wait for them.
-void prepareEffectShapes();
+void preloadEffectShapes();
 
 }  // namespace engine

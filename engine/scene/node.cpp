@@ -16,10 +16,10 @@ static std::vector<Node*>& rootNodes() {
 Node* Node::create(std::string name, Node* parent) {
     Node* node = new Node(std::move(name));
     // A node created below a destroyed parent is destroyed at once.
-    const bool late = parent && parent->isDestroyed();
-    node->m_parent = late ? nullptr : parent;
+    const bool isParentDestroyed = parent && parent->isDestroyed();
+    node->m_parent = isParentDestroyed ? nullptr : parent;
     (node->m_parent ? parent->m_children : rootNodes()).push_back(node);
-    if (late) node->destroy();
+    if (isParentDestroyed) node->destroy();
     return node;
 }
 
@@ -30,7 +30,7 @@ const std::vector<Node*>& Node::roots() {
 Node* Node::find(std::string_view name) {
     for (Node* root : rootNodes())
         for (Node* node : root->withDescendants())
-            if (node->m_name == name && node->activeInScene()) return node;
+            if (node->m_name == name && node->isActiveInScene()) return node;
     return nullptr;
 }
 
@@ -46,7 +46,7 @@ void Node::onDestroy() {
     while (!m_children.empty()) m_children.back()->destroy();
 }
 
-void Node::setParent(Node* parent, bool keepWorldPlace) {
+void Node::setParent(Node* parent, bool keepWorldTransform) {
     if (parent == m_parent || isDestroyed()) return;
     if (parent && parent->isDestroyed()) return destroy();
     for (Node* above = parent; above; above = above->m_parent) {
@@ -54,13 +54,13 @@ void Node::setParent(Node* parent, bool keepWorldPlace) {
         Log::warning("node " + m_name + " can't hang below itself");
         return;
     }
-    const Matrix place = worldMatrix();
-    const bool wasActive = activeInScene();
+    const Matrix worldTransform = worldMatrix();
+    const bool wasActive = isActiveInScene();
     std::erase(m_parent ? m_parent->m_children : rootNodes(), this);
     m_parent = parent;
     (parent ? parent->m_children : rootNodes()).push_back(this);
-    if (keepWorldPlace) {
-        const Matrix local = parent ? parent->worldMatrix().inverse() * place : place;
+    if (keepWorldTransform) {
+        const Matrix local = parent ? parent->worldMatrix().inverse() * worldTransform : worldTransform;
         const auto length = [&](int column) {
             return Vec3{local.m[column], local.m[column + 1], local.m[column + 2]}.length();
         };
@@ -76,7 +76,7 @@ void Node::setParent(Node* parent, bool keepWorldPlace) {
                        std::atan2(local.m[1] / m_scale.x, local.m[5] / m_scale.y) * k};
         }
     }
-    if (activeInScene() != wasActive) activeChanged(!wasActive);
+    if (isActiveInScene() != wasActive) applyActivity(!wasActive);
 }
 
 Node* Node::child(std::string_view path) const {
@@ -100,32 +100,32 @@ std::vector<Node*> Node::withDescendants() {
 }
 
 Node* Node::copy(Node* parent) const {
-    Node* twin = create(m_name, parent);
-    twin->m_position = m_position;
-    twin->m_euler = m_euler;
-    twin->m_scale = m_scale;
+    Node* result = create(m_name, parent);
+    result->m_position = m_position;
+    result->m_euler = m_euler;
+    result->m_scale = m_scale;
     // Keep the copy inactive until it is complete, so that no behaviour's awake() runs too early.
-    twin->m_active = false;
+    result->m_active = false;
     for (const Behaviour* one : m_behaviours) {
         if (Behaviour* behaviour = one->copy()) {
             behaviour->m_enabled = one->m_enabled;
-            twin->attach(behaviour);
+            result->attach(behaviour);
         } else {
             Log::warningOnce("node " + m_name + " has a behaviour that can't be copied");
         }
     }
-    for (const Node* below : m_children) below->copy(twin);
-    if (m_active) twin->setActive(true);
-    return twin;
+    for (const Node* below : m_children) below->copy(result);
+    if (m_active) result->setActive(true);
+    return result;
 }
 
 void Node::destroyAfter(double seconds) {
-    after(seconds, [self = Ref<Node>(this)] {
+    runAfter(seconds, [self = Ref<Node>(this)] {
         if (self) self->destroy();
     });
 }
 
-bool Node::activeInScene() const {
+bool Node::isActiveInScene() const {
     for (const Node* node = this; node; node = node->m_parent)
         if (!node->m_active || node->isDestroyed()) return false;
     return true;
@@ -133,21 +133,21 @@ bool Node::activeInScene() const {
 
 void Node::setActive(bool active) {
     if (active == m_active || isDestroyed()) return;
-    const bool wasActive = activeInScene();
+    const bool wasActive = isActiveInScene();
     m_active = active;
-    if (activeInScene() != wasActive) activeChanged(active);
+    if (isActiveInScene() != wasActive) applyActivity(active);
 }
 
-void Node::activeChanged(bool now) {
+void Node::applyActivity(bool now) {
     // Iterate over copies of the lists, because the behaviours' hooks may add or destroy nodes and behaviours.
     std::vector<Ref<Node>> all;
     for (Node* node : withDescendants()) all.emplace_back(node);
     for (const Ref<Node>& node : all) {
-        if (!node || node->activeInScene() != now) continue;
+        if (!node || node->isActiveInScene() != now) continue;
         if (!now) stopRoutines(node.get());
         std::vector<Ref<Behaviour>> behaviours(node->m_behaviours.begin(), node->m_behaviours.end());
         for (const Ref<Behaviour>& behaviour : behaviours)
-            if (behaviour) behaviour->refresh();
+            if (behaviour) behaviour->updateActivity();
     }
 }
 
@@ -155,17 +155,17 @@ void Node::attach(Behaviour* behaviour) {
     behaviour->m_node = this;
     m_behaviours.push_back(behaviour);
     if (isDestroyed()) return behaviour->destroy();
-    behaviour->refresh();
+    behaviour->updateActivity();
 }
 
 void Node::sendMessage(std::string_view method, std::string_view text) {
     std::vector<Ref<Behaviour>> receivers(m_behaviours.begin(), m_behaviours.end());
     for (const Ref<Behaviour>& one : receivers)
-        if (one) guarded(method, [&] { one->onMessage(method, text); });
+        if (one) tryOrLog(method, [&] { one->onMessage(method, text); });
 }
 
 Matrix Node::localMatrix() const {
-    return Matrix::placement(m_position, m_euler, m_scale);
+    return Matrix::composeTransform(m_position, m_euler, m_scale);
 }
 
 Matrix Node::worldMatrix() const {
@@ -181,14 +181,15 @@ void Node::setPosition(Vec3 position) {
 }
 
 void Node::moveLocal(Vec3 offset) {
-    m_position = m_position + Matrix::placement({}, m_euler, {1, 1, 1}) * offset;
+    m_position = m_position + Matrix::composeTransform({}, m_euler, {1, 1, 1}) * offset;
 }
 
 void Node::lookAt(Vec3 point) {
-    const Vec3 way = m_parent ? m_parent->worldMatrix().inverse() * point - m_position : point - m_position;
-    if (way.length() == 0) return;
+    const Vec3 direction = m_parent ? m_parent->worldMatrix().inverse() * point - m_position : point - m_position;
+    if (direction.length() == 0) return;
     const float k = 57.29578f;
-    m_euler = {-std::atan2(way.y, std::hypot(way.x, way.z)) * k, std::atan2(way.x, way.z) * k, 0};
+    m_euler = {-std::atan2(direction.y, std::hypot(direction.x, direction.z)) * k,
+               std::atan2(direction.x, direction.z) * k, 0};
 }
 
 }  // namespace engine

@@ -30,8 +30,8 @@ class Node : public Object {
 
     Node* parent() const { return m_parent; }
     // Moves the node below another parent, or makes it a root if `parent` is null. The node stays where it is in the
-    // world. If `keepWorldPlace` is false, it keeps its local transform instead.
-    void setParent(Node* parent, bool keepWorldPlace = true);
+    // world. If `keepWorldTransform` is false, it keeps its local transform instead.
+    void setParent(Node* parent, bool keepWorldTransform = true);
     const std::vector<Node*>& children() const { return m_children; }
     // Returns a child by its name, or a deeper descendant by its path, such as "body/head". Null if there is none.
     Node* child(std::string_view path) const;
@@ -44,7 +44,7 @@ class Node : public Object {
 
     bool active() const { return m_active; }
     // Whether the node and all its ancestors are active.
-    bool activeInScene() const;
+    bool isActiveInScene() const;
     void setActive(bool active);
 
     Vec3 localPosition() const { return m_position; }
@@ -63,24 +63,24 @@ class Node : public Object {
 
     // Creates a behaviour and adds it to the node. Its awake() runs when the node is first active in the scene.
     template <class T, class... Args>
-    T* add(Args&&... args) {
+    T* addBehaviour(Args&&... args) {
         T* behaviour = new T(std::forward<Args>(args)...);
         attach(behaviour);
         return behaviour;
     }
     // Returns the node's first behaviour of type T, or null.
     template <class T>
-    T* get() const {
+    T* getBehaviour() const {
         for (Behaviour* one : m_behaviours)
             if (T* found = dynamic_cast<T*>(one)) return found;
         return nullptr;
     }
-    // Returns the first behaviour of type T on this node or its descendants, or null.
+    // Returns the first behaviour of type T on this node or its descendants, or null. Skips inactive nodes by default.
     template <class T>
-    T* getInChildren(bool inactiveToo = false) {
+    T* findInTree(bool includeInactive = false) {
         for (Node* node : withDescendants())
-            if (inactiveToo || node->activeInScene())
-                if (T* found = node->get<T>()) return found;
+            if (includeInactive || node->isActiveInScene())
+                if (T* found = node->getBehaviour<T>()) return found;
         return nullptr;
     }
     const std::vector<Behaviour*>& behaviours() const { return m_behaviours; }
@@ -95,7 +95,7 @@ class Node : public Object {
     friend class Behaviour;
     explicit Node(std::string name) : m_name(std::move(name)) {}
     void attach(Behaviour* behaviour);
-    void activeChanged(bool now);
+    void applyActivity(bool now);
 
     std::string m_name;
     Node* m_parent = nullptr;

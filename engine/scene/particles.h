@@ -10,22 +10,22 @@
 
 namespace engine {
 
-struct EmitterPlan;
+struct EmitterSettings;
 
-// Emits and draws the particles of one emitter of an effect file. Starts anew each time its node becomes active. Ends
-// when its duration is over, unless it loops, or when stop() is called.
+// Emits and draws the particles of one emitter of an effect file. The emitter starts again each time its node becomes
+// active. It ends after its duration, unless it loops, or when stop() is called.
 class ParticleSystem : public Renderer {
   public:
-    explicit ParticleSystem(std::shared_ptr<const EmitterPlan> plan);
+    explicit ParticleSystem(std::shared_ptr<const EmitterSettings> settings);
 
     // Restarts this emitter and all active emitters below its node.
     void play();
-    // Stops the same emitters. They emit no more particles. Existing ones live on.
+    // Stops this emitter and all emitters below its node. Existing particles live on.
     void stop();
     // Returns true after stop(), or once the duration is over and all particles are gone.
     bool isStopped() const { return !m_playing; }
 
-    // These functions work only while the emitter is stopped. Otherwise they just log a warning.
+    // The next three functions work only while the emitter is stopped. Otherwise they just log a warning.
     void setDuration(double seconds);
     void setLooping(bool looping);
     // Replaces the effect file's colours.
@@ -46,24 +46,24 @@ class ParticleSystem : public Renderer {
         float age = 0, life = 1, size = 1, angle = 0, spin = 0, flip = 0;
         Color color;
     };
-    void begin();
-    void follow();
+    void restart();
+    void trackMovement();
     void step(double seconds);
     void emit(float age);
-    bool mayChange(const char* what) const;
+    bool canChange(const char* what) const;
 
-    std::shared_ptr<const EmitterPlan> m_plan;
+    std::shared_ptr<const EmitterSettings> m_settings;
     std::vector<Particle> m_particles;
-    double m_duration = 1, m_time = 0, m_due = 0;
+    double m_duration = 1, m_time = 0, m_pendingBirths = 0;
     bool m_looping = false, m_playing = false;
-    int m_born = 0;
-    // The node's movement, for trails and for particles that stay behind when the effect moves.
-    bool m_placed = false;
-    Affine m_place;      // the node's world transform in this frame
-    Vec2 m_before;       // the node's position in the last frame, in its current local coordinates
-    double m_frame = 0;  // duration of this frame in seconds
-    double m_left = 0;   // seconds of this frame that are left after the current step
-    bool m_ownColor = false;
+    int m_emittedCount = 0;
+    // The node's movement. Trails and particles that stay behind depend on it.
+    bool m_hasTransform = false;
+    Affine m_transform;         // the node's world transform in this frame
+    Vec2 m_lastPosition;        // the node's position in the last frame, in its current local coordinates
+    double m_frameSeconds = 0;  // duration of this frame in seconds
+    double m_remaining = 0;     // seconds of this frame that are left after the current step
+    bool m_hasStartColor = false;
     Color m_startColor;
 };
 
@@ -74,9 +74,9 @@ class Effects {
     static Node* create(std::string_view name, Node* parent = nullptr);
     static bool has(std::string_view name);
     // Preloads all effect files, a few in each frame, so that no effect has to wait for its file when it is shown.
-    static Routine prepareAll();
+    static Routine preloadAll();
     // Clears the cache, so that changed files are read again.
-    static void reload();
+    static void clearCache();
 };
 
 }  // namespace engine

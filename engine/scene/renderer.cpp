@@ -12,22 +12,23 @@ namespace engine {
 
 namespace {
 
-constexpr float nearest = 0.1f;  // smallest distance from a camera at which something is drawn
+constexpr float minDistance = 0.1f;  // smallest distance from a camera at which something is drawn
 
-Vec3 column(const Matrix& m, int i) {
+Vec3 matrixColumn(const Matrix& m, int i) {
     return {m.m[4 * i], m.m[4 * i + 1], m.m[4 * i + 2]};
 }
 
-// Converts a transform to 2D, without its depth. `heading` is the +z axis of the node with a Heading, or null.
-Affine flat(const Matrix& m, const Vec3* heading) {
+// Converts a transform to 2D by dropping the depth. `heading` is the +z axis of a node with a HeadingBillboard, or
+// null.
+Affine flatten(const Matrix& m, const Vec3* heading) {
     const float length = heading ? std::hypot(heading->x, heading->y) : 0;
     if (length < 1e-4f) return {m.m[0], m.m[1], m.m[4], m.m[5], m.m[12], m.m[13]};
     const Vec2 along = Vec2{heading->x, heading->y} * (1 / length);
-    const float width = column(m, 0).length(), height = column(m, 1).length();
+    const float width = matrixColumn(m, 0).length(), height = matrixColumn(m, 1).length();
     return {along.x * width, along.y * width, -along.y * height, along.x * height, m.m[12], m.m[13]};
 }
 
-struct Seen {
+struct DrawItem {
     Renderer* renderer;
     int order;
     float depth;
@@ -35,85 +36,87 @@ struct Seen {
     Affine toPixels;
 };
 
-// Reuses the memory of the last list. If a renderer calls drawNode() while it is drawn, that call gets a new list.
-class Kept {
+// A list that reuses the memory of the last one. If a renderer calls drawNode() while drawing, that call gets a new
+// list.
+class ReusedDrawList {
   public:
-    Kept() : list(std::move(last())) { list.clear(); }
-    ~Kept() { last() = std::move(list); }
-    Kept(const Kept&) = delete;
-    Kept& operator=(const Kept&) = delete;
-    std::vector<Seen> list;
+    ReusedDrawList() : list(std::move(spareList())) { list.clear(); }
+    ~ReusedDrawList() { spareList() = std::move(list); }
+    ReusedDrawList(const ReusedDrawList&) = delete;
+    ReusedDrawList& operator=(const ReusedDrawList&) = delete;
+    std::vector<DrawItem> list;
 
   private:
-    static std::vector<Seen>& last() {
-        static std::vector<Seen> one;
+    static std::vector<DrawItem>& spareList() {
+        static std::vector<DrawItem> one;
         return one;
     }
 };
 
-struct Collector {
+struct RendererCollector {
     const Affine& toPixels;
     const bool perspective;
-    const std::function<bool(const Renderer&)>& sees;
-    std::vector<Seen>& seen;
+    const std::function<bool(const Renderer&)>& filter;
+    std::vector<DrawItem>& items;
 
-    Affine place(const Matrix& m, const Vec3* heading) const {
-        if (!perspective) return toPixels * flat(m, heading);
-        const float closer = 1 / m.m[14];
-        return toPixels * Affine::scaling(closer, closer) * flat(m, heading);
+    Affine toScreen(const Matrix& m, const Vec3* heading) const {
+        if (!perspective) return toPixels * flatten(m, heading);
+        const float scale = 1 / m.m[14];
+        return toPixels * Affine::scaling(scale, scale) * flatten(m, heading);
     }
 
-    void add(Node* node, const Matrix& parent, const Vec3* heading) {
+    void addRenderersOf(Node* node, const Matrix& parent, const Vec3* heading) {
         if (!node->active() || node->isDestroyed()) return;
         const Matrix m = parent * node->localMatrix();
         Vec3 own;
-        if (!heading && node->get<Heading>()) {
-            own = column(m, 2);
+        if (!heading && node->getBehaviour<HeadingBillboard>()) {
+            own = matrixColumn(m, 2);
             heading = &own;
         }
-        const bool visible = !perspective || m.m[14] > nearest;
+        const bool visible = !perspective || m.m[14] > minDistance;
         for (Behaviour* one : node->behaviours()) {
             auto* renderer = visible ? dynamic_cast<Renderer*>(one) : nullptr;
-            if (renderer && renderer->enabled() && !renderer->isDestroyed() && (!sees || sees(*renderer)))
-                seen.push_back(
-                    {renderer, renderer->sortingOrder, m.m[14], std::lround(m.m[13] * 100), place(m, heading)});
+            if (renderer && renderer->enabled() && !renderer->isDestroyed() && (!filter || filter(*renderer)))
+                items.push_back(
+                    {renderer, renderer->sortingOrder, m.m[14], std::lround(m.m[13] * 100), toScreen(m, heading)});
         }
-        for (Node* child : node->children()) add(child, m, heading);
+        for (Node* child : node->children()) addRenderersOf(child, m, heading);
     }
 };
 
-void sort(std::vector<Seen>& seen) {
-    // With equal orders, draw what is further away first.
-    std::ranges::stable_sort(
-        seen, [](const Seen& a, const Seen& b) { return a.order != b.order ? a.order < b.order : a.depth > b.depth; });
-    // At equal distance, draw what is higher on the screen first.
-    for (auto from = seen.begin(); from != seen.end();) {
+void sortItems(std::vector<DrawItem>& items) {
+    // Among renderers with the same order, draw the most distant ones first.
+    std::ranges::stable_sort(items, [](const DrawItem& a, const DrawItem& b) {
+        return a.order != b.order ? a.order < b.order : a.depth > b.depth;
+    });
+    // Among those at the same distance, draw the ones that are higher on the screen first.
+    for (auto from = items.begin(); from != items.end();) {
         auto to = from + 1;
-        while (to != seen.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;
-        std::stable_sort(from, to, [](const Seen& a, const Seen& b) { return a.height > b.height; });
+        while (to != items.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;
+        std::stable_sort(from, to, [](const DrawItem& a, const DrawItem& b) { return a.height > b.height; });
         from = to;
     }
 }
 
-void draw(std::vector<Seen>& seen, Canvas& canvas) {
-    sort(seen);
+void drawItems(std::vector<DrawItem>& items, Canvas& canvas) {
+    sortItems(items);
     const Material material = canvas.material();
-    for (const Seen& one : seen) {
+    for (const DrawItem& one : items) {
         canvas.setTransform(one.toPixels);
         canvas.setMaterial(material);
-        guarded("drawing in the scene", [&] { one.renderer->draw(canvas, one.toPixels); });
+        tryOrLog("drawing in the scene", [&] { one.renderer->draw(canvas, one.toPixels); });
     }
 }
 
 }  // namespace
 
-Affine shownPlace(Node* node) {
+Affine flatWorldTransform(Node* node) {
     for (Node* one = node; one; one = one->parent()) {
-        if (!one->get<Heading>()) continue;
-        const Vec3 heading = column(one->worldMatrix(), 2);
-        return flat(node->worldMatrix(), &heading);
+        if (!one->getBehaviour<HeadingBillboard>()) continue;
+        const Vec3 heading = matrixColumn(one->worldMatrix(), 2);
+        return flatten(node->worldMatrix(), &heading);
     }
-    return flat(node->worldMatrix(), nullptr);
+    return flatten(node->worldMatrix(), nullptr);
 }
 
 void setSortingOrder(Node* below, int order) {
@@ -124,16 +127,16 @@ void setSortingOrder(Node* below, int order) {
 
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels) {
     if (!node) return;
-    Kept seen;
-    Collector{unitsToPixels, false, nullptr, seen.list}.add(node, {}, nullptr);
-    draw(seen.list, canvas);
+    ReusedDrawList items;
+    RendererCollector{unitsToPixels, false, nullptr, items.list}.addRenderersOf(node, {}, nullptr);
+    drawItems(items.list, canvas);
 }
 
-void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
-              const std::function<bool(const Renderer&)>& sees) {
-    Kept seen;
-    Collector{unitsToPixels, true, sees, seen.list}.add(node, toCamera, nullptr);
-    draw(seen.list, canvas);
+void drawWithPerspective(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
+                         const std::function<bool(const Renderer&)>& filter) {
+    ReusedDrawList items;
+    RendererCollector{unitsToPixels, true, filter, items.list}.addRenderersOf(node, toCamera, nullptr);
+    drawItems(items.list, canvas);
 }
 
 }  // namespace engine

@@ -9,7 +9,7 @@ namespace engine {
 
 class Canvas;
 
-// Groups of renderers. A camera can show only some of them, see Camera::sees.
+// Groups of renderers. A camera can show only some of them, see Camera::rendererFilter.
 enum class SceneLayer { Default, Heroes };
 
 // Base class of behaviours that draw something at their node: an effect, a sprite, a line.
@@ -26,15 +26,15 @@ class Renderer : public Behaviour {
     virtual void draw(Canvas& canvas, const Affine& toPixels) = 0;
 };
 
-// For projectiles: keeps the renderers of the node and its descendants parallel to the screen, with their right side
-// pointing in the direction of the node's +z axis. Without this, they would be seen from the edge after lookAt().
-class Heading : public Behaviour {
+// Keeps the renderers of the node and its descendants parallel to the screen, with their right side pointing along the
+// node's +z axis. Projectiles need this, because they would be seen from the edge after lookAt().
+class HeadingBillboard : public Behaviour {
   protected:
-    Behaviour* copy() const override { return new Heading; }
+    Behaviour* copy() const override { return new HeadingBillboard; }
 };
 
-// Returns the transform from a node's local coordinates to x and y of the world. Takes a Heading into account.
-Affine shownPlace(Node* node);
+// Returns the transform from a node's local coordinates to x and y of the world. Takes a HeadingBillboard into account.
+Affine flatWorldTransform(Node* node);
 
 // Sets the sorting order of all renderers of a node and its descendants, including inactive ones.
 void setSortingOrder(Node* below, int order);
@@ -44,8 +44,8 @@ void setSortingOrder(Node* below, int order);
 // canvas has another transform and may have another material.
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels);
 // Like drawNode(), but with a camera's perspective. `toCamera` converts the coordinates of the node's parent to the
-// camera's. `unitsToPixels` is the scale at a distance of 1. Draws only the renderers for which `sees` returns true.
-void drawSeen(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
-              const std::function<bool(const Renderer&)>& sees);
+// camera's. `unitsToPixels` is the scale at a distance of 1. Draws only the renderers for which `filter` returns true.
+void drawWithPerspective(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
+                         const std::function<bool(const Renderer&)>& filter);
 
 }  // namespace engine

@@ -10,12 +10,12 @@
 namespace engine {
 
 // A started routine. `co_await otherRoutine()` pushes the other routine on m_stack. Only the top one runs.
-class RoutineRun : public Object {
+class RunningRoutine : public Object {
   public:
-    RoutineRun(Object* owner, std::string name, Routine routine) : m_owner(owner), m_name(std::move(name)) {
+    RunningRoutine(Object* owner, std::string name, Routine routine) : m_owner(owner), m_name(std::move(name)) {
         push(std::move(routine));
     }
-    ~RoutineRun() override { clearStack(); }
+    ~RunningRoutine() override { clearStack(); }
 
     void push(Routine routine) {
         Routine::Coroutine coroutine = std::exchange(routine.m_coroutine, {});
@@ -44,7 +44,7 @@ class RoutineRun : public Object {
         if (m_stack.empty() || m_failed || m_stopped) end();
     }
 
-    bool ready() const {
+    bool isReady() const {
         if (m_waitsForFrame) return Clock::frame() >= m_frame && Clock::time() >= m_time;
         return !m_condition || m_condition();
     }
@@ -56,19 +56,19 @@ class RoutineRun : public Object {
 
     void end();
 
-    bool belongsTo(const Node* owner) const { return m_owned && m_owner.get() == owner; }
-    bool ownerIsGone() const { return m_owned && !m_owner; }
+    bool belongsTo(const Node* owner) const { return m_hasOwner && m_owner.get() == owner; }
+    bool isOwnerGone() const { return m_hasOwner && !m_owner; }
 
     Ref<Object> m_owner;
-    bool m_owned = false;
+    bool m_hasOwner = false;
     std::string m_name;
     std::vector<Routine::Coroutine> m_stack;
     std::function<bool()> m_condition;
-    std::vector<Ref<RoutineRun>> m_waiters;
+    std::vector<Ref<RunningRoutine>> m_waiters;
     int64_t m_frame = 0;
     double m_time = 0;
     bool m_waitsForFrame = false;
-    bool m_waitsForRun = false;
+    bool m_waitsForRoutine = false;
     bool m_running = false;
     bool m_stopped = false;
     bool m_failed = false;
@@ -87,23 +87,23 @@ class RoutineRun : public Object {
 namespace {
 
 struct Scheduler {
-    std::vector<RoutineRun*> runs;
+    std::vector<RunningRoutine*> runs;
 
-    Scheduler() { Loop::at(Phase::Routines).add({this, &Scheduler::step}); }
+    Scheduler() { Loop::at(Phase::Routines).add({this, &Scheduler::resumeReady}); }
 
-    void step() {
+    void resumeReady() {
         // Iterate over a copy, to skip routines that start during this step. They have already run to their first wait.
-        std::vector<Ref<RoutineRun>> now(runs.begin(), runs.end());
-        for (const Ref<RoutineRun>& run : now) {
-            if (!run || run->m_running || run->m_waitsForRun) continue;
-            if (run->ownerIsGone()) {
+        std::vector<Ref<RunningRoutine>> now(runs.begin(), runs.end());
+        for (const Ref<RunningRoutine>& run : now) {
+            if (!run || run->m_running || run->m_waitsForRoutine) continue;
+            if (run->isOwnerGone()) {
                 run->stop();
                 continue;
             }
-            bool ready = false;
+            bool isReady = false;
             // If the condition of an Until throws, stop the routine, as for an exception in its own code.
-            if (!guarded("routine", [&] { ready = run->ready(); })) run->stop();
-            if (ready && run) run->resume();
+            if (!tryOrLog("routine", [&] { isReady = run->isReady(); })) run->stop();
+            if (isReady && run) run->resume();
         }
     }
 };
@@ -113,9 +113,9 @@ Scheduler& scheduler() {
     return *one;
 }
 
-RoutineHandle begin(Object* owner, std::string name, Routine routine) {
-    auto* run = new RoutineRun(owner, std::move(name), std::move(routine));
-    run->m_owned = owner != nullptr;
+RoutineHandle startRunning(Object* owner, std::string name, Routine routine) {
+    auto* run = new RunningRoutine(owner, std::move(name), std::move(routine));
+    run->m_hasOwner = owner != nullptr;
     scheduler().runs.push_back(run);
     RoutineHandle handle(run);
     run->resume();
@@ -124,25 +124,25 @@ RoutineHandle begin(Object* owner, std::string name, Routine routine) {
 
 }  // namespace
 
-void RoutineRun::end() {
+void RunningRoutine::end() {
     if (m_ended) return;
     m_ended = true;
     std::erase(scheduler().runs, this);
     clearStack();
-    std::vector<Ref<RoutineRun>> waiters = std::move(m_waiters);
+    std::vector<Ref<RunningRoutine>> waiters = std::move(m_waiters);
     destroy();
-    for (const Ref<RoutineRun>& waiter : waiters) {
+    for (const Ref<RunningRoutine>& waiter : waiters) {
         if (!waiter) continue;
-        waiter->m_waitsForRun = false;
-        // Don't resume a waiter that stopWhere() will stop next: its m_stopped is already set.
-        if (waiter->ownerIsGone())
+        waiter->m_waitsForRoutine = false;
+        // Don't resume a waiter that stopMatching() will stop next: its m_stopped is already set.
+        if (waiter->isOwnerGone())
             waiter->stop();
         else if (!waiter->m_running && !waiter->m_stopped)
             waiter->resume();
     }
 }
 
-RoutineHandle::RoutineHandle(RoutineRun* run) : m_run(run) {}
+RoutineHandle::RoutineHandle(RunningRoutine* run) : m_run(run) {}
 bool RoutineHandle::isRunning() const {
     return static_cast<bool>(m_run);
 }
@@ -152,7 +152,7 @@ void RoutineHandle::stop() {
 
 void Routine::promise_type::unhandled_exception() {
     run->m_failed = true;
-    reportCurrentException(run->m_name.empty() ? "routine" : "routine " + run->m_name);
+    logCurrentException(run->m_name.empty() ? "routine" : "routine " + run->m_name);
 }
 
 Routine::promise_type::Wait Routine::promise_type::await_transform(Seconds wait) {
@@ -184,16 +184,16 @@ Routine::promise_type::Wait Routine::promise_type::await_transform(Routine&& inn
 Routine::promise_type::Wait Routine::promise_type::await_transform(const RoutineHandle& other) {
     if (!other.isRunning() || other.run() == run) return {true};
     other.run()->m_waiters.push_back(run);
-    run->m_waitsForRun = true;
+    run->m_waitsForRoutine = true;
     return {false};
 }
 
 RoutineHandle startRoutine(Node* owner, Routine routine, std::string name) {
-    if (!owner || owner->isDestroyed() || !owner->activeInScene()) {
+    if (!owner || owner->isDestroyed() || !owner->isActiveInScene()) {
         Log::warning("a routine was not started: its object is gone or inactive");
         return {};
     }
-    return begin(owner, std::move(name), std::move(routine));
+    return startRunning(owner, std::move(name), std::move(routine));
 }
 
 RoutineHandle startRoutine(Object* owner, Routine routine) {
@@ -201,36 +201,36 @@ RoutineHandle startRoutine(Object* owner, Routine routine) {
         Log::warning("a routine was not started: its object is gone");
         return {};
     }
-    return begin(owner, {}, std::move(routine));
+    return startRunning(owner, {}, std::move(routine));
 }
 
 RoutineHandle startRoutine(Routine routine) {
-    return begin(nullptr, {}, std::move(routine));
+    return startRunning(nullptr, {}, std::move(routine));
 }
 
-static void stopWhere(const std::function<bool(const RoutineRun&)>& chosen) {
-    std::vector<Ref<RoutineRun>> now;
-    for (RoutineRun* run : scheduler().runs)
-        if (chosen(*run)) now.emplace_back(run);
+static void stopMatching(const std::function<bool(const RunningRoutine&)>& matches) {
+    std::vector<Ref<RunningRoutine>> now;
+    for (RunningRoutine* run : scheduler().runs)
+        if (matches(*run)) now.emplace_back(run);
     // Mark all of them before stopping any. Otherwise, stopping one could resume another that waits for it.
-    for (const Ref<RoutineRun>& run : now) run->m_stopped = true;
-    for (const Ref<RoutineRun>& run : now)
+    for (const Ref<RunningRoutine>& run : now) run->m_stopped = true;
+    for (const Ref<RunningRoutine>& run : now)
         if (run) run->stop();
 }
 
 void stopRoutines(const Node* owner) {
-    stopWhere([&](const RoutineRun& run) { return run.belongsTo(owner); });
+    stopMatching([&](const RunningRoutine& run) { return run.belongsTo(owner); });
 }
 
 void stopRoutines(const Node* owner, std::string_view name) {
-    stopWhere([&](const RoutineRun& run) { return run.belongsTo(owner) && run.m_name == name; });
+    stopMatching([&](const RunningRoutine& run) { return run.belongsTo(owner) && run.m_name == name; });
 }
 
 void stopAllRoutines() {
-    stopWhere([](const RoutineRun&) { return true; });
+    stopMatching([](const RunningRoutine&) { return true; });
 }
 
-static Routine stepAfter(double seconds, int frames, std::function<void()> step) {
+static Routine callAfterDelay(double seconds, int frames, std::function<void()> step) {
     if (frames > 0)
         co_await Frames(frames);
     else
@@ -238,14 +238,14 @@ static Routine stepAfter(double seconds, int frames, std::function<void()> step)
     step();
 }
 
-RoutineHandle after(double seconds, std::function<void()> step) {
-    return startRoutine(stepAfter(seconds, 0, std::move(step)));
+RoutineHandle runAfter(double seconds, std::function<void()> step) {
+    return startRoutine(callAfterDelay(seconds, 0, std::move(step)));
 }
-RoutineHandle after(Object* owner, double seconds, std::function<void()> step) {
-    return startRoutine(owner, stepAfter(seconds, 0, std::move(step)));
+RoutineHandle runAfter(Object* owner, double seconds, std::function<void()> step) {
+    return startRoutine(owner, callAfterDelay(seconds, 0, std::move(step)));
 }
-RoutineHandle afterFrames(int frames, std::function<void()> step) {
-    return startRoutine(stepAfter(0, frames, std::move(step)));
+RoutineHandle runAfterFrames(int frames, std::function<void()> step) {
+    return startRoutine(callAfterDelay(0, frames, std::move(step)));
 }
 
 }  // namespace engine

@@ -11,7 +11,7 @@
 namespace engine {
 
 class Node;
-class RoutineRun;  // a started routine, internal to the scheduler
+class RunningRoutine;  // a started routine, internal to the scheduler
 
 // Waits for seconds of Clock::time(), at least until the next frame. Example: `co_await Seconds(1)`.
 struct Seconds {
@@ -29,19 +29,19 @@ struct Until {
     std::function<bool()> condition;
 };
 
-// Refers to a started routine.
+// Checks or stops a started routine. The routine continues if all its handles are destroyed.
 class RoutineHandle {
   public:
     RoutineHandle() = default;
-    explicit RoutineHandle(RoutineRun* run);
+    explicit RoutineHandle(RunningRoutine* run);
     bool isRunning() const;
     // Stops a waiting routine at once. A routine that stops itself runs on until its next co_await.
     void stop();
 
-    RoutineRun* run() const { return m_run.get(); }
+    RunningRoutine* run() const { return m_run.get(); }
 
   private:
-    Ref<RoutineRun> m_run;
+    Ref<RunningRoutine> m_run;
 };
 
 // A coroutine that runs over several frames:
@@ -67,7 +67,7 @@ class Routine {
     }
 
   private:
-    friend class RoutineRun;
+    friend class RunningRoutine;
     explicit Routine(Coroutine coroutine) : m_coroutine(coroutine) {}
     Coroutine m_coroutine;
 };
@@ -79,14 +79,14 @@ RoutineHandle startRoutine(Routine routine);
 void stopRoutines(const Node* owner);
 void stopRoutines(const Node* owner, std::string_view name);
 // Calls `step` once, after a delay. To cancel it, call stop() on the returned handle.
-RoutineHandle after(double seconds, std::function<void()> step);
-RoutineHandle after(Object* owner, double seconds, std::function<void()> step);
-RoutineHandle afterFrames(int frames, std::function<void()> step);
+RoutineHandle runAfter(double seconds, std::function<void()> step);
+RoutineHandle runAfter(Object* owner, double seconds, std::function<void()> step);
+RoutineHandle runAfterFrames(int frames, std::function<void()> step);
 // Stops all routines. Call it before the program exits.
 void stopAllRoutines();
 
 struct Routine::promise_type {
-    RoutineRun* run = nullptr;
+    RunningRoutine* run = nullptr;
 
     Routine get_return_object() { return Routine(Coroutine::from_promise(*this)); }
     std::suspend_always initial_suspend() noexcept { return {}; }
@@ -95,8 +95,8 @@ struct Routine::promise_type {
     void unhandled_exception();
 
     struct Wait {
-        bool ready;
-        bool await_ready() const noexcept { return ready; }
+        bool isReady;
+        bool await_ready() const noexcept { return isReady; }
         void await_suspend(std::coroutine_handle<>) const noexcept {}
         void await_resume() const noexcept {}
     };

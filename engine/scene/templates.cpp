@@ -21,18 +21,18 @@ static bool isFigure(std::string_view name) {
     const size_t slash = name.rfind('/');
     if (slash == std::string_view::npos) return false;
     const ui::Package* package = ui::Package::add(name.substr(0, slash));
-    return package && package->item(name.substr(slash + 1));
+    return package && package->component(name.substr(slash + 1));
 }
 
 static Node* makeFigure(std::string_view name, Node* parent) {
     const size_t slash = name.rfind('/');
     const std::string package(name.substr(0, slash)), component(name.substr(slash + 1));
     Node* made = Node::create(component, parent);
-    made->add<Figure>(package, component);
-    made->add<Animator>();
+    made->addBehaviour<Figure>(package, component);
+    made->addBehaviour<Animator>();
     Node* shadow = Node::create("shadow", made);
     shadow->setLocalScale({3.5f, 6.2f, 1});
-    auto* shade = shadow->add<Sprite>(effectShape("disc"), -1);
+    auto* shade = shadow->addBehaviour<Sprite>(effectShape("disc"), -1);
     shade->size = {0.5f, 0.12f};
     shade->tint = Color::rgb(0x1c3a12, 0.25f);
     return made;

@@ -20,7 +20,7 @@ class SceneTouch {
         static SceneTouch* one = new SceneTouch;
         return *one;
     }
-    SceneTouch() { Device::pointer().add({this, &SceneTouch::hear}); }
+    SceneTouch() { Device::pointerEvents().add({this, &SceneTouch::handlePointer}); }
 
     std::vector<Touchable*> all;
 
@@ -37,18 +37,18 @@ class SceneTouch {
     };
 
     // Returns the current areas of all active touchables, in drawing order.
-    std::vector<Area> areas() const {
+    std::vector<Area> activeAreas() const {
         std::vector<Area> result;
         const Camera* camera = Camera::main();
         if (!camera) return result;
         const float height = ui::Root::inst().height() * ui::Root::inst().scale();
         for (Touchable* one : all) {
             const Node* node = one->node();
-            if (!one->enabled() || one->isDestroyed() || !node || !node->activeInScene()) continue;
+            if (!one->enabled() || one->isDestroyed() || !node || !node->isActiveInScene()) continue;
             const Matrix m = node->worldMatrix();
             const Vec3 at = camera->worldToScreen(m * Vec3{}), right = camera->worldToScreen(m * Vec3{1, 0, 0}),
                        up = camera->worldToScreen(m * Vec3{0, 1, 0});
-            const auto* renderer = node->get<Renderer>();
+            const auto* renderer = node->getBehaviour<Renderer>();
             result.push_back({one,
                               {right.x - at.x, at.y - right.y, up.x - at.x, at.y - up.y, at.x, height - at.y},
                               renderer ? renderer->sortingOrder : 0,
@@ -61,47 +61,47 @@ class SceneTouch {
         return result;
     }
 
-    void enter(const std::vector<Area>& areas, Vec2 pixel) {
+    void setTouched(const std::vector<Area>& areas, Vec2 pixel) {
         Touchable* next = nullptr;
         for (const Area& one : areas)
             if (one.touchable && one.contains(pixel)) next = one.touchable;
-        if (next == m_at.get()) return;
-        const Ref<Touchable> before = m_at, now = next;
-        m_at = now;
-        if (before) guarded("left", [&] { before->left(); });
-        if (now) guarded("entered", [&] { now->entered(); });
+        if (next == m_touched.get()) return;
+        const Ref<Touchable> before = m_touched, now = next;
+        m_touched = now;
+        if (before) tryOrLog("left", [&] { before->left(); });
+        if (now) tryOrLog("entered", [&] { now->entered(); });
     }
 
-    void hear(const PointerEvent& event) {
+    void handlePointer(const PointerEvent& event) {
         ui::Root& root = ui::Root::inst();
         if (event.type == PointerEvent::Up) {
-            m_down = m_onUi = false;
+            m_isDragInScene = m_isDragOnUi = false;
             return;
         }
-        if (event.type == PointerEvent::Down) m_onUi = root.touching() || root.touchTarget(event.position);
+        if (event.type == PointerEvent::Down) m_isDragOnUi = root.hasActiveTouch() || root.touchTarget(event.position);
         // A drag that began on the UI touches nothing in the scene. Neither does a mouse that moves over the UI.
-        if (m_onUi || (event.type == PointerEvent::Move && !m_down && root.touchTarget(event.position)))
-            return enter({}, event.position);
+        if (m_isDragOnUi || (event.type == PointerEvent::Move && !m_isDragInScene && root.touchTarget(event.position)))
+            return setTouched({}, event.position);
 
-        const std::vector<Area> now = areas();
-        if (event.type == PointerEvent::Move && m_down) {
-            // Check the way of the drag in steps of half a scene unit, so that it skips no area.
-            const Vec2 way = event.position - m_last;
-            const int steps = static_cast<int>(way.length() / (34 * root.scale()));
+        const std::vector<Area> now = activeAreas();
+        if (event.type == PointerEvent::Move && m_isDragInScene) {
+            // Check points along the drag, half a scene unit apart, so that it skips no area.
+            const Vec2 path = event.position - m_lastPosition;
+            const int steps = static_cast<int>(path.length() / (34 * root.scale()));
             for (int i = 1; i <= steps; ++i)
-                enter(now, m_last + way * (static_cast<float>(i) / static_cast<float>(steps + 1)));
+                setTouched(now, m_lastPosition + path * (static_cast<float>(i) / static_cast<float>(steps + 1)));
         }
-        enter(now, event.position);
-        m_last = event.position;
+        setTouched(now, event.position);
+        m_lastPosition = event.position;
         if (event.type != PointerEvent::Down) return;
-        m_down = true;
-        if (const Ref<Touchable> at = m_at) guarded("pressed", [&] { at->pressed(); });
+        m_isDragInScene = true;
+        if (const Ref<Touchable> at = m_touched) tryOrLog("pressed", [&] { at->pressed(); });
     }
 
-    Ref<Touchable> m_at;  // the touchable under the finger
-    Vec2 m_last;
-    bool m_down = false;  // the current drag began in the scene
-    bool m_onUi = false;  // the current drag began on the UI
+    Ref<Touchable> m_touched;  // the touchable under the finger
+    Vec2 m_lastPosition;
+    bool m_isDragInScene = false;  // the current drag began in the scene
+    bool m_isDragOnUi = false;     // the current drag began on the UI
 };
 
 Touchable::Touchable() {

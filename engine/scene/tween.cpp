@@ -43,9 +43,9 @@ class TweenList {
         return *one;
     }
 
-    TweenList() { Loop::at(Phase::Tweens).add({this, &TweenList::step}); }
+    TweenList() { Loop::at(Phase::Tweens).add({this, &TweenList::advanceAll}); }
 
-    void step() {
+    void advanceAll() {
         const double seconds = Clock::deltaTime();
         // Tweens that start during this loop advance from the next frame on.
         const size_t count = m_tweens.size();
@@ -53,7 +53,7 @@ class TweenList {
             Tween* tween = m_tweens[i].get();
             if (!tween) continue;
             bool goesOn = false;
-            guarded("tween", [&] { goesOn = tween->advance(seconds); });
+            tryOrLog("tween", [&] { goesOn = tween->advance(seconds); });
             if (!goesOn) tween->destroy();
         }
         std::erase_if(m_tweens, [](const Ref<Tween>& tween) { return !tween; });
@@ -121,29 +121,29 @@ int Tween::runningCount() {
 }
 
 // Animates a property of the node to `goal`. The start value is read after the tween's delay.
-static Tween* approach(Node* node, Vec3 goal, double duration, Vec3 (*read)(const Node*), void (*write)(Node*, Vec3)) {
+static Tween* animateTo(Node* node, Vec3 goal, double duration, Vec3 (*read)(const Node*), void (*write)(Node*, Vec3)) {
     auto start = std::make_shared<Vec3>();
-    auto known = std::make_shared<bool>(false);
+    auto hasStart = std::make_shared<bool>(false);
     return Tween::run(node, duration, [=](float progress) {
-        if (!*known) *start = read(node);
-        *known = true;
+        if (!*hasStart) *start = read(node);
+        *hasStart = true;
         write(node, *start + (goal - *start) * progress);
     });
 }
 
 Tween* Tween::moveTo(Node* node, Vec3 goal, double duration) {
-    return approach(
+    return animateTo(
         node, goal, duration, [](const Node* n) { return n->position(); }, [](Node* n, Vec3 p) { n->setPosition(p); });
 }
 
 Tween* Tween::moveLocalTo(Node* node, Vec3 goal, double duration) {
-    return approach(
+    return animateTo(
         node, goal, duration, [](const Node* n) { return n->localPosition(); },
         [](Node* n, Vec3 p) { n->setLocalPosition(p); });
 }
 
 Tween* Tween::moveLocalYTo(Node* node, float y, double duration) {
-    return approach(
+    return animateTo(
         node, {0, y, 0}, duration,
         [](const Node* n) {
             return Vec3{0, n->localPosition().y, 0};
@@ -154,37 +154,37 @@ Tween* Tween::moveLocalYTo(Node* node, float y, double duration) {
 }
 
 Tween* Tween::scaleTo(Node* node, Vec3 goal, double duration) {
-    return approach(
+    return animateTo(
         node, goal, duration, [](const Node* n) { return n->localScale(); },
         [](Node* n, Vec3 s) { n->setLocalScale(s); });
 }
 
 // Changes the angles of `goal` by full turns, so that each is less than half a turn away from `from`.
-static Vec3 nearestTurn(Vec3 from, Vec3 goal) {
+static Vec3 nearestAngles(Vec3 from, Vec3 goal) {
     auto near = [](float a, float b) { return a + std::remainder(b - a, 360.f); };
     return {near(from.x, goal.x), near(from.y, goal.y), near(from.z, goal.z)};
 }
 
 Tween* Tween::turnLocalTo(Node* node, Vec3 euler, double duration) {
-    return approach(
-        node, nearestTurn(node->localEuler(), euler), duration, [](const Node* n) { return n->localEuler(); },
+    return animateTo(
+        node, nearestAngles(node->localEuler(), euler), duration, [](const Node* n) { return n->localEuler(); },
         [](Node* n, Vec3 e) { n->setLocalEuler(e); });
 }
 
 Tween* Tween::followLocalPath(Node* node, std::vector<Vec3> points, double duration) {
     auto path = std::make_shared<std::vector<Vec3>>(std::move(points));
-    auto known = std::make_shared<bool>(false);
+    auto hasStart = std::make_shared<bool>(false);
     return run(node, duration, [=](float progress) {
-        if (!*known) path->insert(path->begin(), node->localPosition());
-        *known = true;
+        if (!*hasStart) path->insert(path->begin(), node->localPosition());
+        *hasStart = true;
         float total = 0;
         for (size_t i = 1; i < path->size(); ++i) total += ((*path)[i] - (*path)[i - 1]).length();
         float left = total * progress;
         for (size_t i = 1; i < path->size(); ++i) {
-            const Vec3 from = (*path)[i - 1], way = (*path)[i] - from;
-            const float length = way.length();
+            const Vec3 from = (*path)[i - 1], delta = (*path)[i] - from;
+            const float length = delta.length();
             if (left <= length || i + 1 == path->size()) {
-                node->setLocalPosition(length > 0 ? from + way * (left / length) : (*path)[i]);
+                node->setLocalPosition(length > 0 ? from + delta * (left / length) : (*path)[i]);
                 return;
             }
             left -= length;

@@ -29,7 +29,7 @@ class WorldText : public Renderer {
     std::string m_text;
     TextStyle m_style;
     TextBlock m_block;
-    bool m_old = false;  // text or style has changed since m_block was laid out
+    bool m_isOutdated = false;  // text or style has changed since m_block was laid out
 };
 
 }  // namespace engine

@@ -5,11 +5,11 @@
 
 namespace engine {
 
-// JSON as tables. A record of the game becomes an object of its fields.
+// Converts between JSON and Lua tables. An object of a class becomes a JSON object with its fields.
 template <>
-struct ScriptConvert<Json> {
+struct ScriptConverter<Json> {
     static void push(lua_State* state, const Json& json);
-    static Json* take(lua_State* state, int index, ScriptKeep& keep);
+    static Json* read(lua_State* state, int index, ScriptTemporaries& temporaries);
 };
 
 }  // namespace engine

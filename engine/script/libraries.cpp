@@ -1,4 +1,5 @@
-// What scripts find in their environment without defining it.
+// The global functions and libraries that scripts can use. Lua's own functions are replaced where they could run for
+// too long or break out of the sandbox.
 #include <algorithm>
 #include <iterator>
 
@@ -21,7 +22,7 @@ static int print(lua_State* lua) {
     return 0;
 }
 
-// Texts alone: bytecode can reach beyond the environment.
+// Loads only source text, because bytecode could break out of the sandbox.
 static int load(lua_State* lua) {
     size_t size = 0;
     const char* text = luaL_checklstring(lua, 1, &size);
@@ -38,7 +39,7 @@ static int load(lua_State* lua) {
     return 1;
 }
 
-// Finalizers run where nothing can stop them.
+// Rejects __gc and __close, because the time limit can't stop them.
 static int setMetatable(lua_State* lua) {
     luaL_checktype(lua, 1, LUA_TTABLE);
     if (!lua_isnil(lua, 2)) {
@@ -55,8 +56,8 @@ static int setMetatable(lua_State* lua) {
     return 1;
 }
 
-// What the libraries do in one call can't be stopped, so it is bounded.
-static int repeat(lua_State* lua) {
+// Implements string.rep. Lua's own version, which is the upvalue, would loop for a long time to repeat an empty text.
+static int repeatText(lua_State* lua) {
     size_t text = 0, separator = 0;
     luaL_checklstring(lua, 1, &text);
     luaL_optlstring(lua, 3, "", &separator);
@@ -66,10 +67,10 @@ static int repeat(lua_State* lua) {
     lua_call(lua, lua_gettop(lua) - 1, 1);
     return 1;
 }
-// There is no memory for a table with more items.
+// Rejects ranges that are too long. A table with so many items wouldn't fit into memory anyway.
 static void checkRange(lua_State* lua, lua_Integer first, lua_Integer last) {
-    constexpr lua_Unsigned most = 1 << 22;
-    if (first <= last && static_cast<lua_Unsigned>(last) - static_cast<lua_Unsigned>(first) > most)
+    constexpr lua_Unsigned maxItems = 1 << 22;
+    if (first <= last && static_cast<lua_Unsigned>(last) - static_cast<lua_Unsigned>(first) > maxItems)
         luaL_error(lua, "too many elements");
 }
 static int moveItems(lua_State* lua) {
@@ -91,7 +92,7 @@ static int joinItems(lua_State* lua) {
     return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
 }
 
-// Its upvalue is what a script compares with, or nil.
+// Compares two items for table.sort. The upvalue is the script's own comparison function, or nil.
 static int isBefore(lua_State* lua) {
     State::of(lua).countSteps(lua, 1 + (lua_type(lua, 1) == LUA_TSTRING ? lua_rawlen(lua, 1) / 64 : 0));
     if (lua_isnil(lua, lua_upvalueindex(1))) return lua_pushboolean(lua, lua_compare(lua, 1, 2, LUA_OPLT)), 1;
@@ -106,7 +107,7 @@ static int sortItems(lua_State* lua) {
     return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
 }
 
-// Copies one item after the other, each by the step.
+// Shifts items of a list by one position, from the item at `from` up to the one at `to`. `step` is 1 or -1.
 static void shiftItems(lua_State* lua, lua_Integer from, lua_Integer to, lua_Integer step) {
     for (; from != to; from += step) {
         State::of(lua).countSteps(lua, 1);
@@ -119,48 +120,48 @@ static int insertItem(lua_State* lua) {
     const int arguments = lua_gettop(lua);
     if (arguments != 2 && arguments != 3) return luaL_error(lua, "wrong number of arguments to 'insert'");
     const lua_Integer end = std::min(luaL_len(lua, 1), LUA_MAXINTEGER - 1) + 1;
-    const lua_Integer place = arguments == 2 ? end : luaL_checkinteger(lua, 2);
-    luaL_argcheck(lua, place == end || (place > 0 && place < end), 2, "position out of bounds");
-    shiftItems(lua, end, place, -1);
-    lua_seti(lua, 1, place);
+    const lua_Integer index = arguments == 2 ? end : luaL_checkinteger(lua, 2);
+    luaL_argcheck(lua, index == end || (index > 0 && index < end), 2, "position out of bounds");
+    shiftItems(lua, end, index, -1);
+    lua_seti(lua, 1, index);
     return 0;
 }
 static int removeItem(lua_State* lua) {
     luaL_checktype(lua, 1, LUA_TTABLE);
     const lua_Integer last = luaL_len(lua, 1);
-    const lua_Integer place = luaL_optinteger(lua, 2, last);
-    luaL_argcheck(lua, place == last || (place > 0 && place - 1 <= last), 2, "position out of bounds");
-    lua_geti(lua, 1, place);
-    if (place < last) shiftItems(lua, place, last, 1);
+    const lua_Integer index = luaL_optinteger(lua, 2, last);
+    luaL_argcheck(lua, index == last || (index > 0 && index - 1 <= last), 2, "position out of bounds");
+    lua_geti(lua, 1, index);
+    if (index < last) shiftItems(lua, index, last, 1);
     lua_pushnil(lua);
-    lua_seti(lua, 1, std::max(place, last));
+    lua_seti(lua, 1, std::max(index, last));
     return 1;
 }
 
-// xpcall's handler is called where nothing can stop it, too.
-static int handleFault(lua_State* lua) {
+// Calls the error handler of xpcall, unless the time is up. The time limit couldn't stop the handler then.
+static int handleError(lua_State* lua) {
     if (State::of(lua).outOfTime) return 1;
     lua_pushvalue(lua, lua_upvalueindex(1));
     lua_insert(lua, 1);
     lua_call(lua, 1, 1);
     return 1;
 }
-static int allResults(lua_State* lua, int, lua_KContext) {
+static int returnAllResults(lua_State* lua, int, lua_KContext) {
     return lua_gettop(lua);
 }
 static int protectedCall(lua_State* lua) {
     luaL_checktype(lua, 2, LUA_TFUNCTION);
     lua_pushvalue(lua, 2);
-    lua_pushcclosure(lua, handleFault, 1);
+    lua_pushcclosure(lua, handleError, 1);
     lua_replace(lua, 2);
     lua_pushvalue(lua, lua_upvalueindex(1));
     lua_insert(lua, 1);
-    lua_callk(lua, lua_gettop(lua) - 1, LUA_MULTRET, 0, allResults);
+    lua_callk(lua, lua_gettop(lua) - 1, LUA_MULTRET, 0, returnAllResults);
     return lua_gettop(lua);
 }
 
-// The library's own one closes a routine that failed, and what that calls runs where nothing can stop it.
-static constexpr const char* ownWrap = R"(
+// Replaces coroutine.wrap. Lua's version closes a failed coroutine, which may run code that the time limit can't stop.
+static constexpr const char* coroutineWrap = R"(
 local create, resume, error = coroutine.create, coroutine.resume, error
 local function results(works, ...)
     if works then return ... end
@@ -172,11 +173,11 @@ function coroutine.wrap(body)
 end
 )";
 
-// `own` calls what stood there before, which is its upvalue.
-static void wrap(lua_State* lua, const char* library, const char* name, lua_CFunction own) {
+// Replaces a library function. The old function becomes the new one's upvalue.
+static void wrapFunction(lua_State* lua, const char* library, const char* name, lua_CFunction replacement) {
     lua_getglobal(lua, library);
     lua_getfield(lua, -1, name);
-    lua_pushcclosure(lua, own, 1);
+    lua_pushcclosure(lua, replacement, 1);
     lua_setfield(lua, -2, name);
     lua_pop(lua, 1);
 }
@@ -187,7 +188,7 @@ static int require(lua_State* lua) {
     lua_rawgeti(lua, LUA_REGISTRYINDEX, state.modules);
     if (lua_getfield(lua, -1, name) != LUA_TNIL) return 1;
     lua_pop(lua, 1);
-    translated(lua, [&] {
+    withLuaErrors(lua, [&] {
         const std::optional<std::string> text = state.load(name);
         if (!text) throw ScriptError("there is no module " + std::string(name));
         const std::string chunk = "=" + std::string(name);
@@ -206,18 +207,18 @@ static int require(lua_State* lua) {
     return 1;
 }
 
-static std::vector<ScriptSingle*>& singles() {
-    static std::vector<ScriptSingle*> all;
+static std::vector<ScriptSingleton*>& singletons() {
+    static std::vector<ScriptSingleton*> all;
     return all;
 }
-ScriptSingle::ScriptSingle(const std::type_info& type, void (*push)(lua_State*)) : type(type), push(push) {
-    singles().push_back(this);
+ScriptSingleton::ScriptSingleton(const std::type_info& type, void (*push)(lua_State*)) : type(type), push(push) {
+    singletons().push_back(this);
 }
 
-static bool pushSingle(lua_State* lua, const std::string& name) {
-    static const std::map<std::string, const ScriptSingle*> byName = [] {
-        std::map<std::string, const ScriptSingle*> all;
-        for (const ScriptSingle* one : singles()) all.emplace(ScriptStack::typeName(one->type), one);
+static bool pushSingleton(lua_State* lua, const std::string& name) {
+    static const std::map<std::string, const ScriptSingleton*> byName = [] {
+        std::map<std::string, const ScriptSingleton*> all;
+        for (const ScriptSingleton* one : singletons()) all.emplace(ScriptStack::typeName(one->type), one);
         return all;
     }();
     const auto found = byName.find(name);
@@ -226,12 +227,12 @@ static bool pushSingle(lua_State* lua, const std::string& name) {
     return true;
 }
 
-// Fields of a class itself: the upvalue has the functions that read them by their names, and those that set them.
-static int readStatic(lua_State* lua) {
+// Reads a static field of a class. The upvalue is a table of functions: "NAME" reads a field, "NAME=" sets it.
+static int readStaticField(lua_State* lua) {
     if (lua_rawget(lua, lua_upvalueindex(1)) != LUA_TNIL) lua_call(lua, 0, 1);
     return 1;
 }
-static int setStatic(lua_State* lua) {
+static int setStaticField(lua_State* lua) {
     lua_pushfstring(lua, "%s=", luaL_tolstring(lua, 2, nullptr));
     if (lua_rawget(lua, lua_upvalueindex(1)) != LUA_TNIL) {
         lua_pushvalue(lua, 3);
@@ -245,12 +246,12 @@ static int setStatic(lua_State* lua) {
 
 using OperationsByName = std::map<std::string_view, std::vector<const ScriptOperation*>, std::less<>>;
 
-// A table of the operations that need no object.
-static bool pushStatics(lua_State* lua, const std::string& name) {
+// Pushes a table with the static functions and fields of a class.
+static bool pushStaticOperations(lua_State* lua, const std::string& name) {
     static const std::map<std::string_view, OperationsByName, std::less<>> byClass = [] {
         std::map<std::string_view, OperationsByName, std::less<>> all;
         for (const ScriptOperation* one : ScriptOperation::all())
-            if (!one->signature.isMethod) all[one->className()][one->ownName()].push_back(one);
+            if (!one->signature.isMethod) all[one->className()][one->nameInClass()].push_back(one);
         return all;
     }();
     const auto found = byClass.find(name);
@@ -265,10 +266,10 @@ static bool pushStatics(lua_State* lua, const std::string& name) {
     }
     lua_newtable(lua);
     lua_pushvalue(lua, -2);
-    lua_pushcclosure(lua, readStatic, 1);
+    lua_pushcclosure(lua, readStaticField, 1);
     lua_setfield(lua, -2, "__index");
     lua_pushvalue(lua, -2);
-    lua_pushcclosure(lua, setStatic, 1);
+    lua_pushcclosure(lua, setStaticField, 1);
     lua_setfield(lua, -2, "__newindex");
     lua_setmetatable(lua, -3);
     lua_pop(lua, 1);
@@ -287,14 +288,14 @@ static bool pushFunction(lua_State* lua, const std::string& name) {
     return true;
 }
 
-// Names that no script has defined.
+// Looks up a global that no script has defined.
 static int findGlobal(lua_State* lua) {
     if (lua_type(lua, 2) != LUA_TSTRING) return 0;
-    return translated(lua, [&] {
+    return withLuaErrors(lua, [&] {
         const std::string name = lua_tostring(lua, 2);
-        if (pushSingle(lua, name)) return 1;
+        if (pushSingleton(lua, name)) return 1;
         if (const State& state = State::of(lua); state.find && state.find(lua, name)) return 1;
-        if (!pushFunction(lua, name) && !pushStatics(lua, name)) return 0;
+        if (!pushFunction(lua, name) && !pushStaticOperations(lua, name)) return 0;
         lua_pushvalue(lua, 2);
         lua_pushvalue(lua, -2);
         lua_rawset(lua, 1);
@@ -302,7 +303,7 @@ static int findGlobal(lua_State* lua) {
     });
 }
 
-static void remove(lua_State* lua, const char* library, std::initializer_list<const char*> names) {
+static void removeFunctions(lua_State* lua, const char* library, std::initializer_list<const char*> names) {
     lua_getglobal(lua, library);
     for (const char* name : names) {
         lua_pushnil(lua);
@@ -323,24 +324,24 @@ void openLibraries(lua_State* lua) {
         luaL_requiref(lua, library.name, library.func, 1);
         lua_pop(lua, 1);
     }
-    openPatterns(lua);
-    remove(lua, "_G", {"dofile", "loadfile", "collectgarbage", "warn"});
-    remove(lua, "string", {"dump"});
-    remove(lua, "coroutine", {"close"});
-    remove(lua, "os", {"execute", "exit", "getenv", "remove", "rename", "setlocale", "tmpname"});
+    openPatternFunctions(lua);
+    removeFunctions(lua, "_G", {"dofile", "loadfile", "collectgarbage", "warn"});
+    removeFunctions(lua, "string", {"dump"});
+    removeFunctions(lua, "coroutine", {"close"});
+    removeFunctions(lua, "os", {"execute", "exit", "getenv", "remove", "rename", "setlocale", "tmpname"});
 
-    wrap(lua, "string", "rep", repeat);
-    wrap(lua, "table", "move", moveItems);
-    wrap(lua, "table", "concat", joinItems);
-    wrap(lua, "table", "sort", sortItems);
-    wrap(lua, "table", "insert", insertItem);
-    wrap(lua, "table", "remove", removeItem);
-    wrap(lua, "_G", "xpcall", protectedCall);
-    if (luaL_dostring(lua, ownWrap) != LUA_OK) lua_error(lua);
+    wrapFunction(lua, "string", "rep", repeatText);
+    wrapFunction(lua, "table", "move", moveItems);
+    wrapFunction(lua, "table", "concat", joinItems);
+    wrapFunction(lua, "table", "sort", sortItems);
+    wrapFunction(lua, "table", "insert", insertItem);
+    wrapFunction(lua, "table", "remove", removeItem);
+    wrapFunction(lua, "_G", "xpcall", protectedCall);
+    if (luaL_dostring(lua, coroutineWrap) != LUA_OK) lua_error(lua);
 
     static const luaL_Reg own[] = {
-        {"print", print},          {"load", load},    {"setmetatable", setMetatable}, {"require", require},
-        {"original", callOwnBody}, {nullptr, nullptr}};
+        {"print", print},           {"load", load},    {"setmetatable", setMetatable}, {"require", require},
+        {"original", callOriginal}, {nullptr, nullptr}};
     lua_pushglobaltable(lua);
     luaL_setfuncs(lua, own, 0);
     lua_newtable(lua);

@@ -10,17 +10,17 @@
 
 namespace engine {
 
-// Something that scripts can call by the name it has in C++: "ShopSys::BuyCommodity" is ShopSys:BuyCommodity(...)
-// there. It makes itself known before main() and stays.
+// A C++ function or field that scripts can use. "ShopSys::BuyCommodity" is called as ShopSys:BuyCommodity(...). The
+// constructor registers the operation, usually before main().
 class ScriptOperation {
   public:
     using Invoke = void (*)(lua_State* state, void* const* values);
     struct Signature {
-        std::span<const ScriptType* const> arguments;  // of a method, the object first
-        const ScriptType* result;                      // null: none
-        Invoke invoke;                                 // pushes the result, if there is one
+        std::span<const ScriptType* const> arguments;  // for a method, the object comes first
+        const ScriptType* result;                      // null for void
+        Invoke invoke;                                 // calls the function and pushes its result
         bool isMethod;
-        bool isField = false;  // reads or sets one
+        bool isField = false;  // reads or sets a field
 
         bool isRoutine() const { return result == &scriptType<Routine>; }
     };
@@ -32,9 +32,9 @@ class ScriptOperation {
     const char* const name;
     const Signature& signature;
     std::string_view className() const;
-    std::string_view ownName() const;
-    // The method's own body runs the next time, whatever replaces it.
-    virtual void ownBodyNext(bool own) {}
+    std::string_view nameInClass() const;
+    // Makes the next call run the method itself, even if a script replaces it. False cancels that.
+    virtual void skipReplacementOnce(bool skip) {}
 
     static const std::vector<ScriptOperation*>& all();
 };
@@ -50,17 +50,17 @@ decltype(auto) scriptArgument(void* value) {
         return std::move(*typed);
 }
 
-// A result by value lives on with what scripts hold of it.
+// Pushes a function's result. An object that was returned by value is kept as long as scripts refer to it.
 template <class R>
 void pushScriptResult(lua_State* state, R&& result) {
     using Value = std::remove_cvref_t<R>;
     if constexpr (std::is_lvalue_reference_v<R> || ScriptNumber<Value> || ScriptText<Value> ||
                   std::is_pointer_v<Value>) {
-        ScriptConvert<Value>::push(state, result);
+        ScriptConverter<Value>::push(state, result);
     } else {
         const auto kept = std::make_shared<Value>(std::move(result));
-        const ScriptStack::OwnedBy owner(kept);
-        ScriptConvert<Value>::push(state, *kept);
+        const ScriptStack::OwnerScope owner(kept);
+        ScriptConverter<Value>::push(state, *kept);
     }
 }
 
@@ -104,12 +104,11 @@ struct ScriptSignatureFor<R (*)(Args...)> {
 template <auto Function>
 inline constexpr const ScriptOperation::Signature& scriptSignature =
     ScriptSignatureFor<decltype(Function)>::Type::template of<Function>;
-// For a function that takes the object first and is called as its method.
+// The signature of a free function that scripts call as a method. The function's first parameter is the object.
 template <auto Function>
 inline constexpr const ScriptOperation::Signature& scriptMethod =
     ScriptSignatureFor<decltype(Function)>::Type::AsMethod::template of<Function>;
 
-// What reads a field, and what sets it.
 template <auto Member>
 struct ScriptField;
 template <class C, class T, T C::*Member>
@@ -124,17 +123,20 @@ struct ScriptField<Member> {
                                                 writer = asField(scriptMethod<&set>);
 };
 
-// The one object of its class, which scripts find by the class's name.
-struct ScriptSingle {
-    ScriptSingle(const std::type_info& type, void (*push)(lua_State* state));
+// Makes a singleton available to scripts under its class name.
+struct ScriptSingleton {
+    ScriptSingleton(const std::type_info& type, void (*push)(lua_State* state));
     const std::type_info& type;
     void (*push)(lua_State* state);
 };
 
 }  // namespace engine
 
-// Lists what isn't patchable but offered to scripts all the same: a method or a function of a class; a function under a
-// name of its own; a function that takes the object first, as a method of its class; and a field, to be read and set.
+// Makes operations available to scripts. Patchable methods are available without it.
+//     OFFER(Widget::setText): a method or static function
+//     OFFER_FIELD(Sprite::tint): a field that scripts can read and set
+//     OFFER_AS("Json::encode", function): a function under another name
+//     OFFER_METHOD("Widget::setColor", function): a function that is called as a method, with the object first
 #define OFFER(function) OFFER_ONE(#function, engine::scriptSignature<&function>, __COUNTER__)
 #define OFFER_FIELD(field)                                               \
     OFFER_ONE(#field, engine::ScriptField<&field>::reader, __COUNTER__); \

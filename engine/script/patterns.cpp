@@ -1,4 +1,5 @@
-// string.find, match, gmatch and gsub. Lua's own ones search where nothing can stop them; these look at the time.
+// Implements string.find, match, gmatch and gsub. Lua's own versions can't be interrupted, so these versions check the
+// time limit while they search.
 #include <array>
 #include <cctype>
 #include <cstring>
@@ -13,7 +14,7 @@ constexpr size_t none = std::string_view::npos;
 
 struct CharacterClass {
     char letter;
-    int (*holds)(int character);
+    int (*contains)(int character);
 };
 constexpr CharacterClass classes[] = {{'a', std::isalpha},
                                       {'c', std::iscntrl},
@@ -27,10 +28,10 @@ constexpr CharacterClass classes[] = {{'a', std::isalpha},
                                       {'x', std::isxdigit},
                                       {'z', [](int one) { return int{one == 0}; }}};
 
-// What a letter after % stands for; a capital one for all that the small one doesn't.
-bool isOfClass(unsigned char character, unsigned char letter) {
+// Returns whether a character belongs to a class such as %d or %a. An upper-case letter stands for the opposite class.
+bool isInClass(unsigned char character, unsigned char letter) {
     for (const CharacterClass& one : classes)
-        if (one.letter == std::tolower(letter)) return (one.holds(character) != 0) != (std::isupper(letter) != 0);
+        if (one.letter == std::tolower(letter)) return (one.contains(character) != 0) != (std::isupper(letter) != 0);
     return character == letter;
 }
 
@@ -39,12 +40,13 @@ class Search {
     Search(lua_State* lua, std::string_view text, std::string_view pattern)
         : m_lua(lua), m_text(text), m_pattern(pattern) {}
 
-    // The first match that begins at `from` or, unless anchored, after it, and doesn't end at `otherEnd`.
-    bool find(size_t from, bool anchored, size_t otherEnd = none) {
+    // Finds the first match that begins at `from` or later. With `anchored`, it must begin exactly there. Skips matches
+    // that end at `excludedEnd`.
+    bool find(size_t from, bool anchored, size_t excludedEnd = none) {
         for (m_begin = from; m_begin <= m_text.size(); ++m_begin) {
             m_depth = m_captured = 0;
             m_end = match(m_begin, 0);
-            if (m_end != none && m_end != otherEnd) return true;
+            if (m_end != none && m_end != excludedEnd) return true;
             if (anchored) break;
         }
         return false;
@@ -53,7 +55,7 @@ class Search {
     size_t end() const { return m_end; }
 
     void pushMatch() const { pushText(m_begin, m_end); }
-    // Without captures the whole match stands for the first one.
+    // If the pattern has no captures, the first one is the whole match.
     void pushCapture(int index) const {
         if (index == 0 && m_captured == 0) return pushMatch();
         if (index >= m_captured) luaL_error(m_lua, "invalid capture index %%%d", index + 1);
@@ -78,50 +80,50 @@ class Search {
     };
 
     void pushText(size_t begin, size_t end) const { lua_pushlstring(m_lua, m_text.data() + begin, end - begin); }
-    // Zero outside.
-    unsigned char text(size_t position) const { return position < m_text.size() ? m_text[position] : 0; }
-    unsigned char sign(size_t item) const { return item < m_pattern.size() ? m_pattern[item] : 0; }
+    // Both functions return 0 for a position outside the text.
+    unsigned char textAt(size_t position) const { return position < m_text.size() ? m_text[position] : 0; }
+    unsigned char patternAt(size_t item) const { return item < m_pattern.size() ? m_pattern[item] : 0; }
 
-    // The end of an item that stands for one character.
-    size_t endOf(size_t item) const {
-        const unsigned char first = sign(item++);
+    // Returns the end of a pattern item that matches one character, such as "a", "%d" or "[a-z]".
+    size_t endOfItem(size_t item) const {
+        const unsigned char first = patternAt(item++);
         if (first == '%' && item == m_pattern.size()) luaL_error(m_lua, "malformed pattern (ends with '%%')");
         if (first != '[') return first == '%' ? item + 1 : item;
-        if (sign(item) == '^') ++item;
-        do {  // a bracket that comes first is one of the set
-            if (sign(item++) == '%') ++item;
+        if (patternAt(item) == '^') ++item;
+        do {  // a ']' directly after the '[' belongs to the set
+            if (patternAt(item++) == '%') ++item;
             if (item >= m_pattern.size()) luaL_error(m_lua, "malformed pattern (missing ']')");
-        } while (sign(item) != ']');
+        } while (patternAt(item) != ']');
         return item + 1;
     }
 
     bool isInSet(unsigned char character, size_t set, size_t end) const {
-        const bool others = sign(++set) == '^';
-        if (others) ++set;
+        const bool isNegated = patternAt(++set) == '^';
+        if (isNegated) ++set;
         for (--end; set < end; ++set) {
-            const unsigned char first = sign(set);
+            const unsigned char first = patternAt(set);
             if (first == '%') {
-                if (isOfClass(character, sign(++set))) return !others;
-            } else if (sign(set + 1) == '-' && set + 2 < end) {
+                if (isInClass(character, patternAt(++set))) return !isNegated;
+            } else if (patternAt(set + 1) == '-' && set + 2 < end) {
                 set += 2;
-                if (first <= character && character <= sign(set)) return !others;
+                if (first <= character && character <= patternAt(set)) return !isNegated;
             } else if (first == character) {
-                return !others;
+                return !isNegated;
             }
         }
-        return others;
+        return isNegated;
     }
 
-    bool fits(size_t position, size_t item, size_t end) {
+    bool matchesItem(size_t position, size_t item, size_t end) {
         countSteps(end - item);
         if (position >= m_text.size()) return false;
-        const unsigned char first = sign(item);
-        if (first == '[') return isInSet(text(position), item, end);
-        if (first == '%') return isOfClass(text(position), sign(item + 1));
-        return first == '.' || first == text(position);
+        const unsigned char first = patternAt(item);
+        if (first == '[') return isInSet(textAt(position), item, end);
+        if (first == '%') return isInClass(textAt(position), patternAt(item + 1));
+        return first == '.' || first == textAt(position);
     }
 
-    // Where the match of the pattern's rest, from `item` on, ends in the text; or none.
+    // Matches the pattern from `item` on against the text at `position`. Returns the end of the match, or `none`.
     size_t match(size_t position, size_t item) {
         if (++m_depth > 200) luaL_error(m_lua, "pattern too complex");
         countSteps(1);
@@ -132,9 +134,9 @@ class Search {
 
     size_t matchItems(size_t position, size_t item) {
         while (position != none && item < m_pattern.size()) {
-            const unsigned char first = sign(item), second = sign(item + 1);
-            if (first == '(' && second == ')') return capture(position, item + 2, Capture::Position);
-            if (first == '(') return capture(position, item + 1, Capture::Open);
+            const unsigned char first = patternAt(item), second = patternAt(item + 1);
+            if (first == '(' && second == ')') return startCapture(position, item + 2, Capture::Position);
+            if (first == '(') return startCapture(position, item + 1, Capture::Open);
             if (first == ')') return closeCapture(position, item + 1);
             if (first == '$' && item + 1 == m_pattern.size()) return position == m_text.size() ? position : none;
             if (first == '%' && second == 'b') {
@@ -142,26 +144,27 @@ class Search {
                 item += 4;
             } else if (first == '%' && second == 'f') {
                 item += 2;
-                if (sign(item) != '[') luaL_error(m_lua, "missing '[' after '%%f' in pattern");
-                const size_t end = endOf(item);
+                if (patternAt(item) != '[') luaL_error(m_lua, "missing '[' after '%%f' in pattern");
+                const size_t end = endOfItem(item);
                 countSteps(end - item);
-                if (isInSet(position > 0 ? text(position - 1) : 0, item, end) || !isInSet(text(position), item, end))
+                if (isInSet(position > 0 ? textAt(position - 1) : 0, item, end) ||
+                    !isInSet(textAt(position), item, end))
                     return none;
                 item = end;
             } else if (first == '%' && std::isdigit(second)) {
                 position = skipCaptured(position, second - '1');
                 item += 2;
             } else {
-                const size_t end = endOf(item);
-                const unsigned char times = sign(end);
-                if (!fits(position, item, end)) {
-                    if (times != '*' && times != '-' && times != '?') return none;
+                const size_t end = endOfItem(item);
+                const unsigned char quantifier = patternAt(end);
+                if (!matchesItem(position, item, end)) {
+                    if (quantifier != '*' && quantifier != '-' && quantifier != '?') return none;
                     item = end + 1;
-                } else if (times == '*' || times == '+') {
-                    return matchLongest(position, item, end, times == '+' ? 1 : 0);
-                } else if (times == '-') {
+                } else if (quantifier == '*' || quantifier == '+') {
+                    return matchLongest(position, item, end, quantifier == '+' ? 1 : 0);
+                } else if (quantifier == '-') {
                     return matchShortest(position, item, end);
-                } else if (times == '?') {
+                } else if (quantifier == '?') {
                     if (const size_t found = match(position + 1, end + 1); found != none) return found;
                     item = end + 1;
                 } else {
@@ -175,7 +178,7 @@ class Search {
 
     size_t matchLongest(size_t position, size_t item, size_t end, size_t least) {
         size_t times = 1;
-        while (fits(position + times, item, end)) ++times;
+        while (matchesItem(position + times, item, end)) ++times;
         for (;; --times) {
             const size_t found = match(position + times, end + 1);
             if (found != none || times == least) return found;
@@ -185,11 +188,11 @@ class Search {
     size_t matchShortest(size_t position, size_t item, size_t end) {
         for (;; ++position) {
             if (const size_t found = match(position, end + 1); found != none) return found;
-            if (!fits(position, item, end)) return none;
+            if (!matchesItem(position, item, end)) return none;
         }
     }
 
-    size_t capture(size_t position, size_t item, Capture::Kind kind) {
+    size_t startCapture(size_t position, size_t item, Capture::Kind kind) {
         if (m_captured == static_cast<int>(m_captures.size())) luaL_error(m_lua, "too many captures");
         m_captures[m_captured++] = {kind, position, position};
         const size_t end = match(position, item);
@@ -212,20 +215,20 @@ class Search {
         if (index < 0 || index >= m_captured || m_captures[index].kind == Capture::Open)
             luaL_error(m_lua, "invalid capture index %%%d", index + 1);
         const Capture& capture = m_captures[index];
-        const std::string_view again = m_text.substr(capture.begin, capture.end - capture.begin);
-        countSteps(again.size() / 16);
-        const bool isThere = capture.kind == Capture::Text && m_text.substr(position).starts_with(again);
-        return isThere ? position + again.size() : none;
+        const std::string_view captured = m_text.substr(capture.begin, capture.end - capture.begin);
+        countSteps(captured.size() / 16);
+        const bool isRepeated = capture.kind == Capture::Text && m_text.substr(position).starts_with(captured);
+        return isRepeated ? position + captured.size() : none;
     }
 
     size_t skipBalanced(size_t position, size_t item) {
         if (item + 1 >= m_pattern.size()) luaL_error(m_lua, "malformed pattern (missing arguments to '%%b')");
-        if (position >= m_text.size() || text(position) != sign(item)) return none;
+        if (position >= m_text.size() || textAt(position) != patternAt(item)) return none;
         for (int open = 1; ++position < m_text.size();) {
             countSteps(1);
-            if (text(position) == sign(item + 1)) {
+            if (textAt(position) == patternAt(item + 1)) {
                 if (--open == 0) return position + 1;
-            } else if (text(position) == sign(item)) {
+            } else if (textAt(position) == patternAt(item)) {
                 ++open;
             }
         }
@@ -246,15 +249,15 @@ std::string_view textArgument(lua_State* lua, int index) {
     return {text, size};
 }
 
-// Where a search begins: counted from 1 or, below zero, from the end.
-size_t beginArgument(lua_State* lua, int index, size_t size) {
+// Converts an optional argument to a start index. Scripts count from 1, or from the end with negative numbers.
+size_t startIndexArgument(lua_State* lua, int index, size_t size) {
     const lua_Integer begin = luaL_optinteger(lua, index, 1);
     if (begin > 0) return static_cast<size_t>(begin) - 1;
     const size_t fromEnd = size_t{0} - static_cast<size_t>(begin);
     return begin == 0 || fromEnd > size ? 0 : size - fromEnd;
 }
 
-bool takeAnchor(std::string_view& pattern) {
+bool removeAnchor(std::string_view& pattern) {
     const bool anchored = pattern.starts_with('^');
     if (anchored) pattern.remove_prefix(1);
     return anchored;
@@ -263,7 +266,7 @@ bool takeAnchor(std::string_view& pattern) {
 int findText(lua_State* lua) {
     const std::string_view text = textArgument(lua, 1);
     std::string_view pattern = textArgument(lua, 2);
-    const size_t begin = beginArgument(lua, 3, text.size());
+    const size_t begin = startIndexArgument(lua, 3, text.size());
     if (begin > text.size()) return lua_pushnil(lua), 1;
     if (lua_toboolean(lua, 4) || pattern.find_first_of("^$*+?.([%-") == none) {
         const void* found = memmem(text.data() + begin, text.size() - begin, pattern.data(), pattern.size());
@@ -273,7 +276,7 @@ int findText(lua_State* lua) {
         lua_pushinteger(lua, before + static_cast<lua_Integer>(pattern.size()));
         return 2;
     }
-    const bool anchored = takeAnchor(pattern);
+    const bool anchored = removeAnchor(pattern);
     Search search(lua, text, pattern);
     if (!search.find(begin, anchored)) return lua_pushnil(lua), 1;
     lua_pushinteger(lua, static_cast<lua_Integer>(search.begin()) + 1);
@@ -284,14 +287,14 @@ int findText(lua_State* lua) {
 int matchText(lua_State* lua) {
     const std::string_view text = textArgument(lua, 1);
     std::string_view pattern = textArgument(lua, 2);
-    const size_t begin = beginArgument(lua, 3, text.size());
-    const bool anchored = takeAnchor(pattern);
+    const size_t begin = startIndexArgument(lua, 3, text.size());
+    const bool anchored = removeAnchor(pattern);
     Search search(lua, text, pattern);
     if (!search.find(begin, anchored)) return lua_pushnil(lua), 1;
     return search.pushCaptures();
 }
 
-// Its upvalues: the text, the pattern, where to go on, and where the last match ended (-1 before the first).
+// Iterates for string.gmatch. Upvalues: text, pattern, next position, end of the last match (-1 before the first one).
 int nextMatch(lua_State* lua) {
     Search search(lua, textArgument(lua, lua_upvalueindex(1)), textArgument(lua, lua_upvalueindex(2)));
     const auto from = static_cast<size_t>(lua_tointeger(lua, lua_upvalueindex(3)));
@@ -302,10 +305,10 @@ int nextMatch(lua_State* lua) {
     lua_replace(lua, lua_upvalueindex(4));
     return search.pushCaptures();
 }
-int eachMatch(lua_State* lua) {
+int makeMatchIterator(lua_State* lua) {
     const size_t size = textArgument(lua, 1).size();
     textArgument(lua, 2);
-    const size_t begin = beginArgument(lua, 3, size);
+    const size_t begin = startIndexArgument(lua, 3, size);
     lua_settop(lua, 2);
     lua_pushinteger(lua, static_cast<lua_Integer>(std::min(begin, size + 1)));
     lua_pushinteger(lua, -1);
@@ -313,22 +316,22 @@ int eachMatch(lua_State* lua) {
     return 1;
 }
 
-// Adds a text in which %1 stands for a capture.
-void addFilledIn(lua_State* lua, luaL_Buffer& result, Search& search, std::string_view form) {
-    search.countSteps(form.size());
-    for (size_t i = 0; i < form.size(); ++i) {
-        if (form[i] != '%') {
-            luaL_addchar(&result, form[i]);
+// Appends the replacement text, in which %1 stands for the first capture.
+void appendFilledTemplate(lua_State* lua, luaL_Buffer& result, Search& search, std::string_view replacement) {
+    search.countSteps(replacement.size());
+    for (size_t i = 0; i < replacement.size(); ++i) {
+        if (replacement[i] != '%') {
+            luaL_addchar(&result, replacement[i]);
             continue;
         }
-        const unsigned char which = ++i < form.size() ? form[i] : 0;
-        if (which == '%') {
+        const unsigned char digit = ++i < replacement.size() ? replacement[i] : 0;
+        if (digit == '%') {
             luaL_addchar(&result, '%');
-        } else if (which == '0') {
+        } else if (digit == '0') {
             search.pushMatch();
             luaL_addvalue(&result);
-        } else if (std::isdigit(which)) {
-            search.pushCapture(which - '1');
+        } else if (std::isdigit(digit)) {
+            search.pushCapture(digit - '1');
             luaL_addvalue(&result);
         } else {
             luaL_error(lua, "invalid use of '%%' in replacement string");
@@ -345,7 +348,7 @@ void addReplacement(lua_State* lua, luaL_Buffer& result, Search& search) {
         search.pushCapture(0);
         lua_gettable(lua, 3);
     } else {
-        return addFilledIn(lua, result, search, textArgument(lua, 3));
+        return appendFilledTemplate(lua, result, search, textArgument(lua, 3));
     }
     if (!lua_toboolean(lua, -1)) {
         lua_pop(lua, 1);
@@ -362,14 +365,14 @@ int replaceText(lua_State* lua) {
     const int kind = lua_type(lua, 3);
     luaL_argexpected(lua, kind == LUA_TNUMBER || kind == LUA_TSTRING || kind == LUA_TTABLE || kind == LUA_TFUNCTION, 3,
                      "string/function/table");
-    const lua_Integer most = luaL_optinteger(lua, 4, static_cast<lua_Integer>(text.size()) + 1);
-    const bool anchored = takeAnchor(pattern);
+    const lua_Integer maxCount = luaL_optinteger(lua, 4, static_cast<lua_Integer>(text.size()) + 1);
+    const bool anchored = removeAnchor(pattern);
     Search search(lua, text, pattern);
     luaL_Buffer result;
     luaL_buffinit(lua, &result);
     lua_Integer count = 0;
     size_t done = 0;
-    while (count < most && (count == 0 || !anchored) && search.find(done, anchored, count == 0 ? none : done)) {
+    while (count < maxCount && (count == 0 || !anchored) && search.find(done, anchored, count == 0 ? none : done)) {
         luaL_addlstring(&result, text.data() + done, search.begin() - done);
         addReplacement(lua, result, search);
         done = search.end();
@@ -383,9 +386,12 @@ int replaceText(lua_State* lua) {
 
 }  // namespace
 
-void openPatterns(lua_State* lua) {
-    static const luaL_Reg functions[] = {
-        {"find", findText}, {"match", matchText}, {"gmatch", eachMatch}, {"gsub", replaceText}, {nullptr, nullptr}};
+void openPatternFunctions(lua_State* lua) {
+    static const luaL_Reg functions[] = {{"find", findText},
+                                         {"match", matchText},
+                                         {"gmatch", makeMatchIterator},
+                                         {"gsub", replaceText},
+                                         {nullptr, nullptr}};
     lua_getglobal(lua, "string");
     luaL_setfuncs(lua, functions, 0);
     lua_pop(lua, 1);

@@ -12,101 +12,102 @@ namespace engine {
 
 using State = Script::State;
 
-constexpr size_t mostMemory = 64 << 20;
-constexpr size_t mostMadeByTheGame = 128 << 20;  // for one call: widgets, nodes, windows with their pictures
-constexpr double patience = 1;                   // seconds of work, whoever does it
-constexpr double longestWait = 3;      // seconds that may go by meanwhile: for a disk, the network, or other programs
-constexpr int instructions = 1000;     // between two looks at the time, if none of them can take long
-constexpr int heavyInstructions = 50;  // one may work on all that a script has in memory
-constexpr size_t littleMemory = 4 << 20;
+constexpr size_t maxScriptMemory = 64 << 20;
+constexpr size_t maxGameMemory = 128 << 20;  // for the game's C++ objects, for one run
+constexpr double maxCpuSeconds = 1;          // for one run, including the C++ functions that it calls
+constexpr double maxElapsedSeconds = 3;     // for one run, including the time that it waits for the disk or the network
+constexpr int instructionsPerCheck = 1000;  // normal number of Lua instructions between two checks of the limits
+constexpr int fewerInstructionsPerCheck = 50;  // used from `largeMemory` on: one instruction can then take long
+constexpr size_t largeMemory = 4 << 20;
 
-static double secondsOf(clockid_t clock) {
+static double readClock(clockid_t clock) {
     timespec now{};
     clock_gettime(clock, &now);
     return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
 }
 
-static size_t memoryOfTheGame() {
+static size_t gameMemory() {
     const struct mallinfo2 now = mallinfo2();
     return now.uordblks + now.hblkhd;
 }
 
 static void* allocate(void* user, void* block, size_t oldSize, size_t size) {
     auto& state = *static_cast<State*>(user);
-    if (!block) oldSize = 0;  // then it is the kind of what is made
-    if (size > oldSize && state.memory + size - oldSize > mostMemory) return nullptr;
+    if (!block) oldSize = 0;  // for a new block, Lua passes the type of the object here
+    if (size > oldSize && state.memory + size - oldSize > maxScriptMemory) return nullptr;
     state.memory += size - oldSize;
     if (size != 0) return std::realloc(block, size);
     std::free(block);
     return nullptr;
 }
 
-// Once the time is over every further instruction fails, so no pcall can go on.
+// Lua calls this after every few instructions. Once the time is up, it fails after each instruction, so that scripts
+// can't catch the error and continue.
 static void countInstructions(lua_State* lua, lua_Debug*) {
     State& state = State::of(lua);
-    const int next = state.memory > littleMemory ? heavyInstructions : instructions;
+    const int next = state.memory > largeMemory ? fewerInstructionsPerCheck : instructionsPerCheck;
     if (!state.outOfTime && lua_gethookcount(lua) != next) lua_sethook(lua, countInstructions, LUA_MASKCOUNT, next);
-    state.lookAtTime(lua);
+    state.checkLimits(lua);
 }
 
-// One of them may take as long as all the script's own steps.
-void State::countOperation(lua_State* lua) {
-    constexpr double aWhile = 0.02;
-    if (workBegan == 0) return beginToCount();
-    if (outOfTime || secondsOf(CLOCK_MONOTONIC) > lastLook + aWhile) lookAtTime(lua);
+// Checks the limits if the last check was long ago. A C++ function can take as long as thousands of instructions.
+void State::checkBeforeOperation(lua_State* lua) {
+    constexpr double maxInterval = 0.02;
+    if (cpuTimeAtStart == 0) return startMeasuring();
+    if (outOfTime || readClock(CLOCK_MONOTONIC) > lastCheckAt + maxInterval) checkLimits(lua);
 }
 
-// Most runs are over before it matters.
-void State::beginToCount() {
-    workBegan = secondsOf(CLOCK_THREAD_CPUTIME_ID);
-    began = lastLook = secondsOf(CLOCK_MONOTONIC);
-    memoryBefore = 0;
+void State::startMeasuring() {
+    cpuTimeAtStart = readClock(CLOCK_THREAD_CPUTIME_ID);
+    startedAt = lastCheckAt = readClock(CLOCK_MONOTONIC);
+    gameMemoryAtStart = 0;
 }
 
-bool State::takesTooMuch() {
-    if (memoryBefore == 0) memoryBefore = memoryOfTheGame();
-    return memoryOfTheGame() > memoryBefore + mostMadeByTheGame;
+bool State::usesTooMuchMemory() {
+    if (gameMemoryAtStart == 0) gameMemoryAtStart = gameMemory();
+    return gameMemory() > gameMemoryAtStart + maxGameMemory;
 }
 
-void State::lookAtTime(lua_State* lua) {
-    if (workBegan == 0) return beginToCount();
+void State::checkLimits(lua_State* lua) {
+    if (cpuTimeAtStart == 0) return startMeasuring();
     if (!outOfTime) {
-        constexpr double interval = 0.005;  // finding out what is in use takes longer than a look at the clock
-        const double now = secondsOf(CLOCK_MONOTONIC);
-        if (now > lastLook + interval) {
-            lastLook = now;
-            if (takesTooMuch()) luaL_error(lua, "it takes too much memory and was stopped");
+        constexpr double checkInterval = 0.005;  // measuring memory is slower than reading the clock
+        const double now = readClock(CLOCK_MONOTONIC);
+        if (now > lastCheckAt + checkInterval) {
+            lastCheckAt = now;
+            if (usesTooMuchMemory()) luaL_error(lua, "it takes too much memory and was stopped");
         }
-        if (secondsOf(CLOCK_THREAD_CPUTIME_ID) < workBegan + patience && now < began + longestWait) return;
+        if (readClock(CLOCK_THREAD_CPUTIME_ID) < cpuTimeAtStart + maxCpuSeconds && now < startedAt + maxElapsedSeconds)
+            return;
         outOfTime = true;
     }
     lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
     luaL_error(lua, "it runs without end and was stopped");
 }
 
-static int describe(lua_State* lua) {
+static int addTraceback(lua_State* lua) {
     const char* message = luaL_tolstring(lua, 1, nullptr);
     luaL_traceback(lua, lua, message, 1);
     return 1;
 }
 
-static int runStep(lua_State* lua) {
+static int callFunctionFromLua(lua_State* lua) {
     const auto& step = *static_cast<const std::function<void(lua_State*)>*>(lua_touserdata(lua, 1));
-    return translated(lua, [&] { return step(lua), 0; });
+    return withLuaErrors(lua, [&] { return step(lua), 0; });
 }
 
-void State::protect(const std::function<void(lua_State*)>& step) {
+void State::runProtected(const std::function<void(lua_State*)>& step) {
     lua_State* const lua = current;
     if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other without end");
     if (runs.empty()) {
-        workBegan = 0;
+        cpuTimeAtStart = 0;
         outOfTime = false;
     }
     runs.push_back(++lastRun);
     const int top = lua_gettop(lua);
-    // None of these takes memory, which may have run out.
-    lua_pushcfunction(lua, describe);
-    lua_pushcfunction(lua, runStep);
+    // These calls allocate nothing, so they work even if Lua's memory is used up.
+    lua_pushcfunction(lua, addTraceback);
+    lua_pushcfunction(lua, callFunctionFromLua);
     lua_pushlightuserdata(lua, const_cast<std::function<void(lua_State*)>*>(&step));
     const int status = lua_pcall(lua, 1, 0, top + 1);
     runs.pop_back();
@@ -122,8 +123,8 @@ Script::Script(Loader load, Finder find) : m_state(std::make_unique<State>()) {
     lua_State* lua = m_state->main = m_state->current = lua_newstate(allocate, m_state.get());
     if (!lua) throw ScriptError("there is no memory for scripts");
     *static_cast<State**>(lua_getextraspace(lua)) = m_state.get();
-    m_state->protect(openLibraries);
-    lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructions);
+    m_state->runProtected(openLibraries);
+    lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructionsPerCheck);
 }
 
 Script::~Script() {
@@ -155,7 +156,7 @@ ScriptValue Script::global(const char* name) {
         lua_pushglobaltable(lua);
         lua_pushstring(lua, name);
         lua_rawget(lua, -2);
-        found = ScriptStack::takeValue(lua, -1);
+        found = ScriptStack::readValue(lua, -1);
     });
     return found;
 }
@@ -168,7 +169,7 @@ ScriptValue Script::makeEnvironment() {
         lua_pushglobaltable(lua);
         lua_setfield(lua, -2, "__index");
         lua_setmetatable(lua, -2);
-        made = ScriptStack::takeValue(lua, -1);
+        made = ScriptStack::readValue(lua, -1);
     });
     return made;
 }

@@ -10,34 +10,35 @@
 
 namespace engine {
 
-// From a function that replaces a method and failed after original(): the method has run, and its result stands.
-struct ScriptErrorAfterOwnBody : ScriptError {
+// Thrown if a function that replaces a method fails after it has called original(). The method has then already run, so
+// it mustn't run again.
+struct ScriptErrorAfterMethodRan : ScriptError {
     using ScriptError::ScriptError;
 };
 
-// A Lua environment that can do no harm: no files, no processes, no native libraries, no bytecode, a bound for memory,
-// and a function that runs for more than a second is stopped. Scripts find single objects and static operations by
-// their C++ names, `require` asks the loader, `print` writes to the log.
+// A sandboxed Lua environment. Scripts can't access files, processes, native libraries or bytecode. Their memory is
+// limited, and a call that runs for more than a second is stopped. Singletons and static operations are globals with
+// their C++ names. print() writes to the log.
 class Script {
   public:
-    // The text of a module, or none. What it throws fails the `require`.
+    // Returns the source text of a module for require(), or std::nullopt. If it throws, require() fails.
     using Loader = std::function<std::optional<std::string>(const std::string& module)>;
-    // Further globals, looked up when a script first asks for a name: pushes a value and returns true, or false.
+    // Provides further globals. Runs when a script uses an undefined name. Pushes the value and returns true, or
+    // returns false.
     using Finder = std::function<bool(lua_State* state, const std::string& name)>;
 
     explicit Script(Loader load, Finder find = {});
     ~Script();
     Script(const Script&) = delete;
 
-    // Throws ScriptError, with the line, for a text that is no script. Runs nothing.
+    // Checks the syntax without running the script. Throws ScriptError with the line of the first error.
     static void check(std::string_view text, const std::string& chunk);
-    // Throws ScriptError. `environment` is a table that stands for the globals, or none.
+    // Runs a script. Throws ScriptError if it fails. `environment` is a table that is used instead of the globals.
     void run(std::string_view text, const std::string& chunk, const ScriptValue& environment = {});
-    // Defined by scripts themselves; none without such a global.
+    // Returns a global that scripts have defined. Empty if there is none.
     ScriptValue global(const char* name);
-    // An empty table in which the globals are found too.
+    // Creates a table for run(). Names that it lacks are looked up in the globals.
     ScriptValue makeEnvironment();
-    // Frees some of what scripts left.
     void collect();
 
     struct State;

@@ -7,28 +7,28 @@ namespace engine {
 
 using State = Script::State;
 
-static int goOn(lua_State*, int, lua_KContext) {
+static int continueAfterWait(lua_State*, int, lua_KContext) {
     return 0;
 }
 
 static Routine takeRoutine(lua_State* lua, int index) {
-    const void* thing = ScriptStack::findThing(lua, index, typeid(Routine));
-    return std::move(*static_cast<Routine*>(const_cast<void*>(thing)));
+    const void* routine = ScriptStack::findPlainObject(lua, index, typeid(Routine));
+    return std::move(*static_cast<Routine*>(const_cast<void*>(routine)));
 }
 
 bool canWait(lua_State* lua) {
     const State& state = State::of(lua);
-    return !state.replaced.empty() && state.replaced.back().routine == lua &&
-           state.replaced.back().run == state.runs.back() && lua_isyieldable(lua);
+    return !state.replacedMethods.empty() && state.replacedMethods.back().routine == lua &&
+           state.replacedMethods.back().run == state.runs.back() && lua_isyieldable(lua);
 }
 
-int playRoutine(lua_State* lua) {
+int awaitRoutine(lua_State* lua) {
     if (canWait(lua)) {
         lua_pushvalue(lua, 1);
         lua_insert(lua, -2);
-        return lua_yieldk(lua, 2, 0, goOn);
+        return lua_yieldk(lua, 2, 0, continueAfterWait);
     }
-    return translated(lua, [&] {
+    return withLuaErrors(lua, [&] {
         if (Object* owner = ScriptStack::findObject(lua, 1))
             startRoutine(owner, takeRoutine(lua, -1));
         else
@@ -37,69 +37,70 @@ int playRoutine(lua_State* lua) {
     });
 }
 
-// What the limits of a single call can't see, since each step is a call of its own.
-constexpr size_t mostRoutines = 500;
-constexpr int mostStepsInAFrame = 1000;
-constexpr const char* endless = "it runs without end and was stopped";
+// The limits for a single run don't apply to a routine, as each of its steps is a new run. So limit the number of
+// routines and of their steps.
+constexpr size_t maxRoutines = 500;
+constexpr int maxStepsPerFrame = 1000;
+constexpr const char* endlessError = "it runs without end and was stopped";
 
-// A function that goes on from one wait to the next, in a Lua thread of its own.
-class ScriptSteps {
+// A Lua function that replaces a routine. It runs in its own Lua thread, step by step, from one wait to the next.
+class ScriptThread {
   public:
-    ScriptSteps(const ScriptValue& function, ScriptOperation& operation, const void* const* values)
+    ScriptThread(const ScriptValue& function, ScriptOperation& operation, const void* const* values)
         : m_operation(operation), m_self(const_cast<void*>(values[0])) {
         const std::span<const ScriptType* const> types = operation.signature.arguments;
-        function.read([&](lua_State* lua) {
+        function.withValue([&](lua_State* lua) {
             m_state = State::of(lua).self;
             luaL_checkstack(lua, static_cast<int>(types.size()) + 4, nullptr);
             m_thread = lua_newthread(lua);
             lua_insert(lua, -2);
             m_run = State::of(lua).runs.back();
-            if (State::of(lua).routines.size() >= mostRoutines) throw ScriptError(endless);
+            if (State::of(lua).routines.size() >= maxRoutines) throw ScriptError(endlessError);
             for (size_t i = 0; i < types.size(); ++i) types[i]->push(lua, values[i]);
             m_object = ScriptStack::findObject(lua, -static_cast<int>(types.size()));
-            m_isObject = static_cast<bool>(m_object);
+            m_hasObject = static_cast<bool>(m_object);
             if (!lua_checkstack(m_thread, static_cast<int>(types.size()) + 4)) throw ScriptError("no memory is left");
             lua_xmove(lua, m_thread, static_cast<int>(types.size()) + 1);
-            m_given = static_cast<int>(types.size());
+            m_argumentCount = static_cast<int>(types.size());
             m_reference = luaL_ref(lua, LUA_REGISTRYINDEX);
         });
         (*m_state)->routines.push_back(m_run);
     }
-    ~ScriptSteps() {
+    ~ScriptThread() {
         if (!*m_state) return;
         std::erase((*m_state)->routines, m_run);
         luaL_unref((*m_state)->main, LUA_REGISTRYINDEX, m_reference);
     }
-    ScriptSteps(const ScriptSteps&) = delete;
+    ScriptThread(const ScriptThread&) = delete;
 
-    // The object was destroyed meanwhile.
-    bool isGone() const { return m_isObject && !m_object; }
+    bool isObjectDestroyed() const { return m_hasObject && !m_object; }
 
     struct Wait {
         Routine routine;
-        Ref<Object> owner;       // null: it needs none
-        bool isOwnBody = false;  // original() asks for it
+        Ref<Object> owner;        // the object whose method returned the routine, or null
+        bool isOriginal = false;  // the routine comes from original()
     };
-    // Runs on to the next wait; none when the function is over or its object gone. Throws ScriptError.
-    std::optional<Wait> next() {
-        if (isGone()) return {};
+    // Runs the function until it waits again. Returns std::nullopt if it has ended or its object is destroyed. Throws
+    // ScriptError if it fails.
+    std::optional<Wait> runToNextWait() {
+        if (isObjectDestroyed()) return {};
         if (!*m_state) throw ScriptError("the scripts are gone");
-        if (std::exchange(m_frame, Clock::frame()) != Clock::frame()) m_steps = 0;
-        if (++m_steps > mostStepsInAFrame) throw ScriptError(endless);
+        if (std::exchange(m_frame, Clock::frame()) != Clock::frame()) m_stepsThisFrame = 0;
+        if (++m_stepsThisFrame > maxStepsPerFrame) throw ScriptError(endlessError);
         State& state = **m_state;
         struct Replacing {
-            std::vector<State::Replaced>& all;
+            std::vector<State::ReplacedMethod>& all;
             ~Replacing() { all.pop_back(); }
-        } const replacing{state.replaced};
-        state.replaced.push_back({&m_operation, m_self, nullptr, nullptr, state.lastRun + 1, m_thread});
+        } const replacing{state.replacedMethods};
+        state.replacedMethods.push_back({&m_operation, m_self, nullptr, nullptr, state.lastRun + 1, m_thread});
 
         std::optional<Wait> wait;
         std::string fault;
         state.run([&](lua_State* lua) {
             int results = 0;
-            const int status = lua_resume(m_thread, lua, std::exchange(m_given, 0), &results);
+            const int status = lua_resume(m_thread, lua, std::exchange(m_argumentCount, 0), &results);
             if (status == LUA_YIELD) {
-                wait = take(results);
+                wait = popYieldedWait(results);
             } else if (status != LUA_OK) {
                 const char* error = lua_type(m_thread, -1) == LUA_TSTRING ? lua_tostring(m_thread, -1) : "an error";
                 luaL_traceback(lua, m_thread, error, 0);
@@ -107,17 +108,18 @@ class ScriptSteps {
             }
         });
         if (!fault.empty()) throw ScriptError(fault);
-        if (isGone()) return {};
-        if (wait) wait->isOwnBody = state.replaced.back().ownBodyRan;
+        if (isObjectDestroyed()) return {};
+        if (wait) wait->isOriginal = state.replacedMethods.back().originalRan;
         return wait;
     }
 
   private:
     static Routine nextFrame() { co_await NextFrame(); }
 
-    // A script that yields by itself goes on in the next frame.
-    Wait take(int results) {
-        const bool isCall = results == 2 && ScriptStack::findThing(m_thread, -1, typeid(Routine));
+    // Removes the yielded values from the stack and returns the routine to wait for. If the script called
+    // coroutine.yield() itself, that routine ends in the next frame.
+    Wait popYieldedWait(int results) {
+        const bool isCall = results == 2 && ScriptStack::findPlainObject(m_thread, -1, typeid(Routine));
         Wait wait{isCall ? takeRoutine(m_thread, -1) : nextFrame(),
                   isCall ? ScriptStack::findObject(m_thread, -2) : nullptr};
         lua_pop(m_thread, results);
@@ -126,40 +128,41 @@ class ScriptSteps {
 
     ScriptOperation& m_operation;
     void* m_self;
-    Ref<Object> m_object;  // the same, where it can be destroyed
-    bool m_isObject = false;
+    Ref<Object> m_object;  // the object if it is an engine object, otherwise null
+    bool m_hasObject = false;
     std::shared_ptr<State*> m_state;
     lua_State* m_thread = nullptr;
     int m_reference = LUA_NOREF;
-    int m_given = 0;  // arguments for the next step
+    int m_argumentCount = 0;  // for the next step
     uint64_t m_run = 0;
     int64_t m_frame = 0;
-    int m_steps = 0;  // in this frame
+    int m_stepsThisFrame = 0;
 };
 
-Routine playScript(ScriptValue function, ScriptOperation& operation, const void* const* values, ScriptRoutineEnd& end) {
-    std::optional<ScriptSteps> steps;
+Routine runScriptRoutine(ScriptValue function, ScriptOperation& operation, const void* const* values,
+                         ScriptRoutineResult& result) {
+    std::optional<ScriptThread> thread;
     for (;;) {
-        std::optional<ScriptSteps::Wait> wait;
+        std::optional<ScriptThread::Wait> wait;
         try {
-            if (!steps) steps.emplace(function, operation, values);
-            wait = steps->next();
+            if (!thread) thread.emplace(function, operation, values);
+            wait = thread->runToNextWait();
         } catch (const ScriptError& error) {
-            end.fault = error.what();
+            result.fault = error.what();
         }
-        if (steps && steps->isGone()) end.isOver = true;
+        if (thread && thread->isObjectDestroyed()) result.isMethodDone = true;
         if (!wait) co_return;
-        if (wait->isOwnBody) {
-            end.isOver = true;
-            const OwnBodyNext own(operation);
+        if (wait->isOriginal) {
+            result.isMethodDone = true;
+            const SkipReplacementOnce skip(operation);
             co_await std::move(wait->routine);
         } else if (wait->owner) {
-            // Ends with its object, and with this one.
-            struct Part {
+            // Start the other routine with its own object as the owner. Stop it if this routine is stopped.
+            struct StopAtEnd {
                 RoutineHandle handle;
-                ~Part() { handle.stop(); }
-            } const part{startRoutine(wait->owner.get(), std::move(wait->routine))};
-            co_await part.handle;
+                ~StopAtEnd() { handle.stop(); }
+            } const started{startRoutine(wait->owner.get(), std::move(wait->routine))};
+            co_await started.handle;
         } else {
             co_await std::move(wait->routine);
         }

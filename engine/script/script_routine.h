@@ -4,14 +4,15 @@
 
 namespace engine {
 
-// How a script's function did in the place of a routine's body.
-struct ScriptRoutineEnd {
-    bool isOver = false;  // original() has begun the own body, or the object is gone
+// The outcome of a Lua function that ran in place of a routine.
+struct ScriptRoutineResult {
+    bool isMethodDone = false;  // don't run the method: original() has run it already, or its object is destroyed
     std::string fault;
 };
 
-// Plays a script's function in the place of a routine's body: it waits where it calls other routines. `values` are the
-// object and the arguments; they and `end` have to last as long as the routine.
-Routine playScript(ScriptValue function, ScriptOperation& operation, const void* const* values, ScriptRoutineEnd& end);
+// Runs a Lua function in place of a method that returns a routine. When the function calls another routine, it waits
+// until that routine ends. `values` are the method's object and arguments. They and `result` must outlive the routine.
+Routine runScriptRoutine(ScriptValue function, ScriptOperation& operation, const void* const* values,
+                         ScriptRoutineResult& result);
 
 }  // namespace engine

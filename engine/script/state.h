@@ -1,6 +1,7 @@
 #pragma once
 
-// Not lua.hpp, which takes all names for those of C: in this build they may be C++ names, and these headers know.
+// Don't include lua.hpp: it declares the functions as extern "C", but Lua may have been compiled as C++ here. These
+// headers are right in both cases.
 #include <lauxlib.h>
 #include <lualib.h>
 
@@ -10,111 +11,110 @@
 
 #include "engine/script/script.h"
 
-// What the bridge's source files share.
-
 namespace engine {
 
-// An object in the hands of a script.
-struct ScriptThing {
-    const ScriptClass* kind = nullptr;  // null for engine objects
+// The userdata that represents a C++ object in Lua.
+struct ScriptHandle {
+    const ScriptClass* classInfo = nullptr;  // null for engine objects
     Ref<Object> object;
-    const void* plain = nullptr;
+    const void* address = nullptr;
     std::shared_ptr<const void> owner;
-    uint64_t run = 0;  // the one that it is good for; 0: it lasts
+    uint64_t run = 0;  // the run (see State::runs) in which it is valid; 0: not limited to one
 };
 
 struct Script::State {
     Loader load;
     Finder find;
     lua_State* main = nullptr;
-    lua_State* current = nullptr;  // main, or the coroutine that runs
+    lua_State* current = nullptr;  // the main thread, or the coroutine that is running
     size_t memory = 0;
 
+    // A run is one call from C++ into Lua. Runs are numbered.
     uint64_t lastRun = 0;
-    std::vector<uint64_t> runs;  // those under way, the innermost last
-    // Of the outermost one: this thread's processor time and the clock when it began, 0 before its first long step, and
-    // what the game had in use then.
-    double workBegan = 0, began = 0, lastLook = 0;
-    size_t memoryBefore = 0;
-    size_t steps = 0;  // of long calls, since they last looked
+    std::vector<uint64_t> runs;  // the current ones, innermost last
+    // Measurements of the outermost run. They begin at its first check, and are 0 until then.
+    double cpuTimeAtStart = 0, startedAt = 0, lastCheckAt = 0;
+    size_t gameMemoryAtStart = 0;
+    size_t stepsSinceCheck = 0;  // steps of library functions since the last check of the limits
     bool outOfTime = false;
 
-    // The methods whose bodies a script replaces at the moment.
-    struct Replaced {
+    // The methods that are being replaced by Lua functions at the moment, innermost last.
+    struct ReplacedMethod {
         ScriptOperation* operation;
         void* self;
-        void (*take)(void* from, void* to);  // puts a result into `result`
+        void (*storeResult)(void* from, void* to);  // copies a result to `result`
         void* result;
-        uint64_t run;                  // of the function that stands in for the body
-        lua_State* routine = nullptr;  // that function, when it can wait
-        bool ownBodyRan = false;
+        uint64_t run;                  // the run of the Lua function
+        lua_State* routine = nullptr;  // the function's coroutine if it replaces a routine, otherwise null
+        bool originalRan = false;
     };
-    std::vector<Replaced> replaced;
-    std::vector<uint64_t> routines;  // their first runs: what these were given is good until they end
+    std::vector<ReplacedMethod> replacedMethods;
+    std::vector<uint64_t> routines;  // the first run of each function that replaces a routine
 
-    int objects = 0, modules = 0;                                   // tables in the registry
-    std::shared_ptr<State*> self = std::make_shared<State*>(this);  // for what outlives the environment
-    std::deque<std::vector<const ScriptOperation*>> overloads;      // by one name, for one class
+    int objects = 0, modules = 0;                                   // references to tables in the Lua registry
+    std::shared_ptr<State*> self = std::make_shared<State*>(this);  // set to null when the environment is destroyed
+    std::deque<std::vector<const ScriptOperation*>> overloads;      // lists of operations of the same class and name
 
     static State& of(lua_State* state) { return **static_cast<State**>(lua_getextraspace(state)); }
-    bool isGood(const ScriptThing& thing) const;
-    void countOperation(lua_State* lua);
-    // For what does much in one call: looks at the time now and then.
+    bool isValid(const ScriptHandle& handle) const;
+    void checkBeforeOperation(lua_State* lua);
+    // Counts the steps of a long library function, and checks the limits from time to time.
     void countSteps(lua_State* lua, size_t count) {
-        if ((steps += count) < 10000) return;
-        steps = 0;
-        lookAtTime(lua);
+        if ((stepsSinceCheck += count) < 10000) return;
+        stepsSinceCheck = 0;
+        checkLimits(lua);
     }
-    void beginToCount();
-    bool takesTooMuch();
-    // Stops what has run for too long, or had the game make too much.
-    void lookAtTime(lua_State* lua);
+    void startMeasuring();
+    bool usesTooMuchMemory();
+    // Raises a Lua error if the current run takes too much time or memory.
+    void checkLimits(lua_State* lua);
 
-    // Runs a step that may fail in Lua; throws ScriptError then.
-    void protect(const std::function<void(lua_State*)>& step);
+    // Runs a function that may raise Lua errors, and converts them to ScriptError.
+    void runProtected(const std::function<void(lua_State*)>& step);
     template <class F>
     void run(F&& step) {
-        protect(std::ref(step));  // takes no memory
+        runProtected(std::ref(step));  // std::ref() avoids an allocation
     }
 };
 
-struct ScriptValue::Held {
-    std::shared_ptr<Script::State*> state;  // to null once the environment is gone
-    int reference;
-    bool stopped = false;  // it ran out of time
-    ~Held();
+struct ScriptValue::LuaReference {
+    std::shared_ptr<Script::State*> state;  // points to null once the environment is gone
+    int registryKey;
+    bool stopped = false;  // the function ran out of time
+    ~LuaReference();
 };
 
-// Of the things of a class.
 void pushMetatable(lua_State* lua, const std::type_info& type);
-// Pushes a table with the fields of the thing that stands there.
+// Pushes a table with copies of the object's fields.
 void pushFields(lua_State* lua, int index);
-// Pushes the function that calls the one of these that fits the arguments.
+// Pushes a Lua function that calls the overload with the matching number of arguments.
 void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overloads);
-// Bring their files' operations into the program: nobody else names them.
+// These functions are empty. Calling them makes the linker include their files, which register operations.
 void offerToolkit();
 void offerScene();
 void offerJson();
-// Puts searches that can be stopped in place of the string library's.
-void openPatterns(lua_State* lua);
-// What scripts find without defining it.
+// Replaces the search functions of Lua's string library by ones that can be interrupted.
+void openPatternFunctions(lua_State* lua);
 void openLibraries(lua_State* lua);
-// original(...): the body of the method that the running function replaces.
-int callOwnBody(lua_State* lua);
-// While it lives, the operation's next call runs its own body.
-struct OwnBodyNext {
-    explicit OwnBodyNext(ScriptOperation& operation) : operation(operation) { operation.ownBodyNext(true); }
-    ~OwnBodyNext() { operation.ownBodyNext(false); }
+// Implements original(...), which runs the method that the current Lua function replaces.
+int callOriginal(lua_State* lua);
+// While an object of this type exists, the operation's next call runs the method itself, even if a script replaces it.
+struct SkipReplacementOnce {
+    explicit SkipReplacementOnce(ScriptOperation& operation) : operation(operation) {
+        operation.skipReplacementOnce(true);
+    }
+    ~SkipReplacementOnce() { operation.skipReplacementOnce(false); }
     ScriptOperation& operation;
 };
-// Whether the function that runs stands in for a routine.
+// Returns whether the running Lua function replaces a routine, and can therefore wait for others.
 bool canWait(lua_State* lua);
-// Waits for the routine that was pushed last, or starts it where nothing can wait. The first value is its object.
-int playRoutine(lua_State* lua);
+// Waits for the routine on top of the stack. If the caller can't wait, starts the routine and returns at once. Argument
+// 1 is the object that owns the routine.
+int awaitRoutine(lua_State* lua);
 
-// What C++ throws becomes an error of the script that called.
+// Calls `step` and converts its C++ exceptions to Lua errors.
 template <class F>
-int translated(lua_State* lua, F&& step) {
+int withLuaErrors(lua_State* lua, F&& step) {
     try {
         return step();
     } catch (const std::exception& error) {

@@ -18,22 +18,22 @@
 
 struct lua_State;
 
-// How C++ values travel to scripts and back. Numbers, texts, flags and lists are copied; a function of a script fits
-// where an Action or a std::function is asked for. Objects of classes are handed out by reference: scripts read the
-// fields that the class lists, call its operations and pass it on. What was handed to a call is gone when the call is
-// over, engine objects when they are destroyed; using them then is an error of the script, never a crash.
+// Converts values between C++ and Lua. Numbers, texts, booleans and lists are copied. Objects are passed by reference:
+// scripts read their fields and call their operations. A Lua function can be passed as an Action or a std::function.
+//
+// A reference to an engine object is valid until the object is destroyed. Most other references are valid only during
+// the call that passed them. Using an invalid one is an error in the script, and never crashes the game.
 
 namespace engine {
 
-// What went wrong in a script, with the place.
 struct ScriptError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// C++ values made of a script's, until the call that takes them is over.
-class ScriptKeep {
+// Holds the C++ values that were converted from Lua for one call, until the call returns.
+class ScriptTemporaries {
   public:
-    bool needsObjects = false;  // nil doesn't stand for any: few methods look before they use one
+    bool isNilRefused = false;  // nil isn't accepted for an object, because few methods check for null
 
     template <class T, class... Args>
     T* make(Args&&... args) {
@@ -46,109 +46,112 @@ class ScriptKeep {
     std::vector<std::shared_ptr<void>> m_all;
 };
 
-// One C++ type, as a parameter or a result.
+// Functions that convert values of one C++ type to and from Lua.
 struct ScriptType {
     void (*push)(lua_State* state, const void* value);
-    // Throws ScriptError when the script's value is of another type.
-    void* (*take)(lua_State* state, int index, ScriptKeep& keep);
-    // Whether an operation of this class may be called on what stands there.
+    // Throws ScriptError if the Lua value has another type.
+    void* (*read)(lua_State* state, int index, ScriptTemporaries& temporaries);
+    // Returns whether the Lua value is an object of this type. Null for types without methods.
     bool (*fits)(lua_State* state, int index);
 };
 
-// What scripts know of a class that is no engine object.
+// Describes a class that isn't derived from Object.
 struct ScriptClass {
     struct Fields {
-        const RecordType& (*type)() = nullptr;  // null: there are none
+        const RecordType& (*type)() = nullptr;  // null for a class without a field list
         const void* (*record)(const void* object) = nullptr;
     };
 
     const std::type_info& type;
-    Fields own, common;                // common to all classes of its kind
-    void (*call)(const void* object);  // null unless it can be called without arguments
-    bool lasts;                        // its objects stay as long as the program runs
+    Fields own, common;                // `common`: fields that similar classes share, such as all replies
+    void (*call)(const void* object);  // null unless the object can be called without arguments
+    bool isPermanent;                  // its objects are never destroyed
 };
 
-// A value of the script environment that C++ holds: a function, a table, or none. It outlives the environment as none.
+// A reference from C++ to a Lua value, such as a function or a table. Empty for nil, and once the Lua environment is
+// gone.
 class ScriptValue {
   public:
     ScriptValue() = default;
     explicit operator bool() const;
     bool isSame(const ScriptValue& other) const;
-    // What a table has under a name.
+    // Returns a field of a table. Empty if the table lacks it.
     ScriptValue operator[](const char* name) const;
     template <class T>
     void set(const char* name, const T& value) const;
-    // Calls a function. What goes wrong in it comes as ScriptError; one that ran out of time isn't called again.
+    // Calls the function. Throws ScriptError if it fails. A function that ran out of time can't be called again.
     template <class... Args>
     void call(const Args&... args) const;
-    // The value as a C++ type; throws ScriptError when it is another one.
+    // Converts the value to a C++ type. Throws ScriptError if it has another type.
     template <class T>
     T as() const;
-    // The same; none when it is another one.
+    // Like as(), but returns std::nullopt if the value has another type.
     template <class T>
-    std::optional<T> maybe() const;
+    std::optional<T> asOptional() const;
 
     struct Argument {
         const ScriptType* type;
         const void* value;
     };
     void set(const char* name, const Argument& value) const;
-    // `result` is null or gets a value of its type.
+    // Calls the function. If it returns a value, `storeResult` copies it to `result`.
     void invoke(const Argument* arguments, size_t count, const ScriptType* resultType,
-                void (*take)(void* from, void* to), void* result) const;
-    // Calls it with what a method was called with; original() runs the method's own body meanwhile.
-    void replace(class ScriptOperation& operation, const void* const* values, void (*take)(void* from, void* to),
-                 void* result) const;
+                void (*storeResult)(void* from, void* to), void* result) const;
+    // Calls the function in place of a C++ method. `values` are the method's object and arguments. The function can
+    // call original() to run the method's own code.
+    void callInsteadOf(class ScriptOperation& operation, const void* const* values,
+                       void (*storeResult)(void* from, void* to), void* result) const;
 
   private:
     friend struct ScriptStack;
-    friend class ScriptSteps;
-    struct Held;
-    void read(const std::function<void(lua_State*)>& step) const;
-    std::shared_ptr<Held> m_held;
+    friend class ScriptThread;
+    struct LuaReference;
+    void withValue(const std::function<void(lua_State*)>& step) const;
+    std::shared_ptr<LuaReference> m_reference;
 };
 
-// The bridge's own steps, for the templates below.
+// Accesses the Lua stack. Reading functions throw ScriptError if the value has another type.
 struct ScriptStack {
-    static void pushFlag(lua_State* state, bool value);
+    static void pushBoolean(lua_State* state, bool value);
     static void pushInteger(lua_State* state, long long value);
     static void pushNumber(lua_State* state, double value);
     static void pushText(lua_State* state, std::string_view value);
-    static void pushNothing(lua_State* state);
+    static void pushNil(lua_State* state);
     static void pushObject(lua_State* state, const Object* object);
-    // Without an owner it is good until the running script returns, unless its class lasts.
-    static void pushThing(lua_State* state, const ScriptClass& kind, const void* thing,
-                          std::shared_ptr<const void> owner = nullptr);
-    // While it lives, things without an owner belong to this one.
-    struct OwnedBy {
-        explicit OwnedBy(std::shared_ptr<const void> owner);
-        ~OwnedBy();
+    // Pushes an object whose class isn't derived from Object. If it has no owner and isn't permanent, the reference is
+    // valid only during the current call.
+    static void pushPlainObject(lua_State* state, const ScriptClass& info, const void* object,
+                                std::shared_ptr<const void> owner = nullptr);
+    // While an OwnerScope exists, it is the owner of all objects that are pushed without one. See pushPlainObject().
+    struct OwnerScope {
+        explicit OwnerScope(std::shared_ptr<const void> owner);
+        ~OwnerScope();
         std::shared_ptr<const void> outer;
     };
     static void pushValue(lua_State* state, const ScriptValue& value);
     static void pushList(lua_State* state);
-    static void append(lua_State* state, int place);           // what was pushed last, to the list below it
-    static void setField(lua_State* state, const char* name);  // the same for a name
+    static void append(lua_State* state, int position);        // moves the top value into the list below it
+    static void setField(lua_State* state, const char* name);  // moves the top value into the table below it
 
-    static bool isNothing(lua_State* state, int index);
-    static bool isNoObject(lua_State* state, int index, const ScriptKeep& keep);
-    static bool takeFlag(lua_State* state, int index);
-    static long long takeInteger(lua_State* state, int index, long long least, long long most);
-    static double takeNumber(lua_State* state, int index);
-    static std::string takeText(lua_State* state, int index);
-    static ScriptValue takeValue(lua_State* state, int index);
-    static ScriptValue takeFunction(lua_State* state, int index);
-    static Object* findObject(lua_State* state, int index);  // null when there is another thing
-    // Null when there is another thing; `owner` gets what keeps it alive, if anything does.
-    static const void* findThing(lua_State* state, int index, const std::type_info& type,
-                                 std::shared_ptr<const void>* owner = nullptr);
-    static void takeRecord(lua_State* state, int index, const RecordType& type, void* record);
+    static bool isNil(lua_State* state, int index);
+    static bool isNullObject(lua_State* state, int index, const ScriptTemporaries& temporaries);
+    static bool readBoolean(lua_State* state, int index);
+    static long long readInteger(lua_State* state, int index, long long least, long long most);
+    static double readNumber(lua_State* state, int index);
+    static std::string readText(lua_State* state, int index);
+    static ScriptValue readValue(lua_State* state, int index);
+    static ScriptValue readFunction(lua_State* state, int index);
+    static Object* findObject(lua_State* state, int index);  // null if the value is anything else
+    // Returns null if the value isn't an object of this type. Sets `owner` to the object's owner, if it has one.
+    static const void* findPlainObject(lua_State* state, int index, const std::type_info& type,
+                                       std::shared_ptr<const void>* owner = nullptr);
+    static void readRecord(lua_State* state, int index, const RecordType& type, void* record);
     static int listLength(lua_State* state, int index);
-    static void item(lua_State* state, int index, int place);  // pushes it
-    static void field(lua_State* state, int index, const char* name);
+    static void pushItem(lua_State* state, int index, int position);
+    static void pushField(lua_State* state, int index, const char* name);
     static void pop(lua_State* state);
     static std::string typeName(const std::type_info& type);
-    [[noreturn]] static void refuse(lua_State* state, int index, const std::string& wanted);
+    [[noreturn]] static void throwTypeError(lua_State* state, int index, const std::string& wanted);
 };
 
 template <class T>
@@ -161,37 +164,37 @@ concept ListsFields = requires {
 };
 
 template <class T>
-struct ScriptConvert;
+struct ScriptConverter;
 
-// Classes: engine objects, and things that only pass through unless they list their fields.
+// Converts objects of classes. A class that lists its fields can also be read from a table.
 template <class T>
-struct ScriptConvert {
+struct ScriptConverter {
     static constexpr bool isObject = std::is_base_of_v<Object, T>;
 
-    static const ScriptClass& kind() {
-        static constexpr ScriptClass kind = make();
-        return kind;
+    static const ScriptClass& classInfo() {
+        static constexpr ScriptClass info = makeClassInfo();
+        return info;
     }
     static void push(lua_State* state, const T& value) {
         if constexpr (isObject)
             ScriptStack::pushObject(state, &value);
         else
-            ScriptStack::pushThing(state, kind(), &value);
+            ScriptStack::pushPlainObject(state, classInfo(), &value);
     }
     static T* find(lua_State* state, int index) {
         if constexpr (isObject)
             return dynamic_cast<T*>(ScriptStack::findObject(state, index));
         else
-            return static_cast<T*>(const_cast<void*>(ScriptStack::findThing(state, index, typeid(T))));
+            return static_cast<T*>(const_cast<void*>(ScriptStack::findPlainObject(state, index, typeid(T))));
     }
-    static T* take(lua_State* state, int index, ScriptKeep& keep) {
+    static T* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
         if (T* found = find(state, index)) return found;
         if constexpr (!isObject && ListsFields<T> && std::is_default_constructible_v<T>) {
-            T* made = makeRecord(keep);
-            ScriptStack::takeRecord(state, index, T::recordType(), made);
+            T* made = makeRecord(temporaries);
+            ScriptStack::readRecord(state, index, T::recordType(), made);
             return made;
         }
-        ScriptStack::refuse(state, index, ScriptStack::typeName(typeid(T)));
+        ScriptStack::throwTypeError(state, index, ScriptStack::typeName(typeid(T)));
     }
 
   private:
@@ -199,13 +202,13 @@ struct ScriptConvert {
         T::columns();
         requires std::is_same_v<typename T::Self, T>;
     };
-    // Whoever is given a row may keep a pointer to it: rows of tables stay as long as the program runs.
-    static T* makeRecord(ScriptKeep& keep) {
+    // Rows of the design tables are never freed, because the game may keep pointers to them.
+    static T* makeRecord(ScriptTemporaries& temporaries) {
         if constexpr (isRow) {
             static auto& rows = *new std::vector<std::unique_ptr<T>>;
             return rows.emplace_back(new T).get();
         } else {
-            return keep.make<T>();
+            return temporaries.make<T>();
         }
     }
     template <class Listed>
@@ -214,127 +217,129 @@ struct ScriptConvert {
                     return static_cast<const Listed*>(static_cast<const T*>(object));
                 }};
     }
-    static constexpr ScriptClass make() {
-        ScriptClass kind{typeid(T), {}, {}, nullptr, false};
-        if constexpr (ListsFields<T>) kind.own = fieldsOf<typename T::Self>();
-        if constexpr (requires { typename T::CommonFields; }) kind.common = fieldsOf<typename T::CommonFields>();
+    static constexpr ScriptClass makeClassInfo() {
+        ScriptClass info{typeid(T), {}, {}, nullptr, false};
+        if constexpr (ListsFields<T>) info.own = fieldsOf<typename T::Self>();
+        if constexpr (requires { typename T::CommonFields; }) info.common = fieldsOf<typename T::CommonFields>();
         if constexpr (std::is_invocable_v<const T&>)
-            kind.call = [](const void* object) { (*static_cast<const T*>(object))(); };
-        kind.lasts = isRow || requires {
+            info.call = [](const void* object) { (*static_cast<const T*>(object))(); };
+        info.isPermanent = isRow || requires {
             T::inst();
         }
         || requires {
             T::Instance();
         };
-        return kind;
+        return info;
     }
 };
 
 template <ScriptNumber T>
-struct ScriptConvert<T> {
+struct ScriptConverter<T> {
     static void push(lua_State* state, T value) {
         if constexpr (std::is_same_v<T, bool>)
-            ScriptStack::pushFlag(state, value);
+            ScriptStack::pushBoolean(state, value);
         else if constexpr (std::is_floating_point_v<T>)
             ScriptStack::pushNumber(state, value);
         else
             ScriptStack::pushInteger(state, static_cast<long long>(value));
     }
-    static T* take(lua_State* state, int index, ScriptKeep& keep) { return keep.make<T>(read(state, index)); }
-    static T read(lua_State* state, int index) {
+    static T* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        return temporaries.make<T>(readNumber(state, index));
+    }
+    static T readNumber(lua_State* state, int index) {
         if constexpr (std::is_same_v<T, bool>) {
-            return ScriptStack::takeFlag(state, index);
+            return ScriptStack::readBoolean(state, index);
         } else if constexpr (std::is_floating_point_v<T>) {
-            return static_cast<T>(ScriptStack::takeNumber(state, index));
+            return static_cast<T>(ScriptStack::readNumber(state, index));
         } else {
             using Wide =
                 typename std::conditional_t<std::is_enum_v<T>, std::underlying_type<T>, std::type_identity<T>>::type;
             constexpr auto most = sizeof(Wide) < 8 ? static_cast<long long>(std::numeric_limits<Wide>::max())
                                                    : std::numeric_limits<long long>::max();
             constexpr auto least = static_cast<long long>(std::numeric_limits<Wide>::min());
-            return static_cast<T>(ScriptStack::takeInteger(state, index, least, most));
+            return static_cast<T>(ScriptStack::readInteger(state, index, least, most));
         }
     }
 };
 
 template <ScriptText T>
-struct ScriptConvert<T> {
+struct ScriptConverter<T> {
     static void push(lua_State* state, std::string_view value) { ScriptStack::pushText(state, value); }
-    static T* take(lua_State* state, int index, ScriptKeep& keep) {
-        std::string* text = keep.make<std::string>(ScriptStack::takeText(state, index));
+    static T* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        std::string* text = temporaries.make<std::string>(ScriptStack::readText(state, index));
         if constexpr (std::is_same_v<T, std::string>)
             return text;
         else
-            return keep.make<std::string_view>(*text);
+            return temporaries.make<std::string_view>(*text);
     }
 };
 
-// Whoever is pointed at, or nothing.
 template <class T>
-struct ScriptConvert<T*> {
+struct ScriptConverter<T*> {
     using Target = std::remove_const_t<T>;
     static void push(lua_State* state, T* value) {
         if (value)
-            ScriptConvert<Target>::push(state, *value);
+            ScriptConverter<Target>::push(state, *value);
         else
-            ScriptStack::pushNothing(state);
+            ScriptStack::pushNil(state);
     }
-    static T** take(lua_State* state, int index, ScriptKeep& keep) {
-        if (ScriptStack::isNoObject(state, index, keep)) return keep.make<T*>(nullptr);
-        return keep.make<T*>(ScriptConvert<Target>::take(state, index, keep));
+    static T** read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        if (ScriptStack::isNullObject(state, index, temporaries)) return temporaries.make<T*>(nullptr);
+        return temporaries.make<T*>(ScriptConverter<Target>::read(state, index, temporaries));
     }
 };
 template <>
-struct ScriptConvert<const char*> {
+struct ScriptConverter<const char*> {
     static void push(lua_State* state, const char* value) { ScriptStack::pushText(state, value); }
-    static const char** take(lua_State* state, int index, ScriptKeep& keep) {
-        return keep.make<const char*>(keep.make<std::string>(ScriptStack::takeText(state, index))->c_str());
+    static const char** read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        return temporaries.make<const char*>(
+            temporaries.make<std::string>(ScriptStack::readText(state, index))->c_str());
     }
 };
 
 template <class T>
-struct ScriptConvert<Ref<T>> {
-    static void push(lua_State* state, const Ref<T>& value) { ScriptConvert<T*>::push(state, value.get()); }
-    static Ref<T>* take(lua_State* state, int index, ScriptKeep& keep) {
-        return keep.make<Ref<T>>(*ScriptConvert<T*>::take(state, index, keep));
+struct ScriptConverter<Ref<T>> {
+    static void push(lua_State* state, const Ref<T>& value) { ScriptConverter<T*>::push(state, value.get()); }
+    static Ref<T>* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        return temporaries.make<Ref<T>>(*ScriptConverter<T*>::read(state, index, temporaries));
     }
 };
 
 template <class T>
-struct ScriptConvert<std::shared_ptr<T>> {
+struct ScriptConverter<std::shared_ptr<T>> {
     using Target = std::remove_const_t<T>;
     static void push(lua_State* state, const std::shared_ptr<T>& value) {
         if (value)
-            ScriptStack::pushThing(state, ScriptConvert<Target>::kind(), value.get(), value);
+            ScriptStack::pushPlainObject(state, ScriptConverter<Target>::classInfo(), value.get(), value);
         else
-            ScriptStack::pushNothing(state);
+            ScriptStack::pushNil(state);
     }
-    static std::shared_ptr<T>* take(lua_State* state, int index, ScriptKeep& keep) {
-        auto* taken = keep.make<std::shared_ptr<T>>();
-        if (ScriptStack::isNoObject(state, index, keep)) return taken;
+    static std::shared_ptr<T>* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        auto* pointer = temporaries.make<std::shared_ptr<T>>();
+        if (ScriptStack::isNullObject(state, index, temporaries)) return pointer;
         std::shared_ptr<const void> owner;
-        const void* thing = ScriptStack::findThing(state, index, typeid(Target), &owner);
-        if (!thing || !owner) ScriptStack::refuse(state, index, ScriptStack::typeName(typeid(Target)));
-        *taken = std::shared_ptr<T>(owner, static_cast<Target*>(const_cast<void*>(thing)));
-        return taken;
+        const void* object = ScriptStack::findPlainObject(state, index, typeid(Target), &owner);
+        if (!object || !owner) ScriptStack::throwTypeError(state, index, ScriptStack::typeName(typeid(Target)));
+        *pointer = std::shared_ptr<T>(owner, static_cast<Target*>(const_cast<void*>(object)));
+        return pointer;
     }
 };
 
 template <class T>
-struct ScriptConvert<std::vector<T>> {
+struct ScriptConverter<std::vector<T>> {
     static void push(lua_State* state, const std::vector<T>& list) {
         ScriptStack::pushList(state);
-        for (int place = 1; const auto& one : list) {
-            ScriptConvert<T>::push(state, one);
-            ScriptStack::append(state, place++);
+        for (int position = 1; const auto& one : list) {
+            ScriptConverter<T>::push(state, one);
+            ScriptStack::append(state, position++);
         }
     }
-    static std::vector<T>* take(lua_State* state, int index, ScriptKeep& keep) {
-        auto* list = keep.make<std::vector<T>>();
+    static std::vector<T>* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        auto* list = temporaries.make<std::vector<T>>();
         const int length = ScriptStack::listLength(state, index);
-        for (int place = 1; place <= length; ++place) {
-            ScriptStack::item(state, index, place);
-            list->push_back(*ScriptConvert<T>::take(state, -1, keep));
+        for (int position = 1; position <= length; ++position) {
+            ScriptStack::pushItem(state, index, position);
+            list->push_back(*ScriptConverter<T>::read(state, -1, temporaries));
             ScriptStack::pop(state);
         }
         return list;
@@ -342,76 +347,76 @@ struct ScriptConvert<std::vector<T>> {
 };
 
 template <class T>
-struct ScriptConvert<std::optional<T>> {
+struct ScriptConverter<std::optional<T>> {
     static void push(lua_State* state, const std::optional<T>& value) {
         if (value)
-            ScriptConvert<T>::push(state, *value);
+            ScriptConverter<T>::push(state, *value);
         else
-            ScriptStack::pushNothing(state);
+            ScriptStack::pushNil(state);
     }
-    static std::optional<T>* take(lua_State* state, int index, ScriptKeep& keep) {
-        if (ScriptStack::isNothing(state, index)) return keep.make<std::optional<T>>();
-        return keep.make<std::optional<T>>(*ScriptConvert<T>::take(state, index, keep));
+    static std::optional<T>* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        if (ScriptStack::isNil(state, index)) return temporaries.make<std::optional<T>>();
+        return temporaries.make<std::optional<T>>(*ScriptConverter<T>::read(state, index, temporaries));
     }
 };
 
 template <>
-struct ScriptConvert<Vec2> {
+struct ScriptConverter<Vec2> {
     static void push(lua_State* state, Vec2 value);
-    static Vec2* take(lua_State* state, int index, ScriptKeep& keep);
+    static Vec2* read(lua_State* state, int index, ScriptTemporaries& temporaries);
 };
 template <>
-struct ScriptConvert<Vec3> {
+struct ScriptConverter<Vec3> {
     static void push(lua_State* state, Vec3 value);
-    static Vec3* take(lua_State* state, int index, ScriptKeep& keep);
+    static Vec3* read(lua_State* state, int index, ScriptTemporaries& temporaries);
 };
 
-// A text of one letter.
 template <>
-struct ScriptConvert<char> {
+struct ScriptConverter<char> {
     static void push(lua_State* state, char value) { ScriptStack::pushText(state, {&value, 1}); }
-    static char* take(lua_State* state, int index, ScriptKeep& keep);
+    static char* read(lua_State* state, int index, ScriptTemporaries& temporaries);
 };
 
-// Where the script stands that calls, as "module:line". The caller gives nothing for it.
-struct ScriptPlace {
+// The script line that made the call, as "module:line". A parameter of this type is filled in automatically, and
+// scripts don't pass it.
+struct ScriptLocation {
     std::string text;
 };
 template <>
-struct ScriptConvert<ScriptPlace> {
-    static void push(lua_State* state, const ScriptPlace& value) { ScriptStack::pushText(state, value.text); }
-    static ScriptPlace* take(lua_State* state, int index, ScriptKeep& keep);
+struct ScriptConverter<ScriptLocation> {
+    static void push(lua_State* state, const ScriptLocation& value) { ScriptStack::pushText(state, value.text); }
+    static ScriptLocation* read(lua_State* state, int index, ScriptTemporaries& temporaries);
 };
 
 template <>
-struct ScriptConvert<ScriptValue> {
+struct ScriptConverter<ScriptValue> {
     static void push(lua_State* state, const ScriptValue& value) { ScriptStack::pushValue(state, value); }
-    static ScriptValue* take(lua_State* state, int index, ScriptKeep& keep) {
-        return keep.make<ScriptValue>(ScriptStack::takeValue(state, index));
+    static ScriptValue* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        return temporaries.make<ScriptValue>(ScriptStack::readValue(state, index));
     }
 };
 
-// Functions of scripts, as callbacks. What goes wrong in one is logged.
+// Converts Lua functions to callbacks. If such a callback fails, the error is logged.
 template <class Callable, class... Args>
 struct ScriptCallback {
-    static const ScriptClass& kind() {
-        static constexpr ScriptClass kind{typeid(Callable), {}, {}, caller(), false};
-        return kind;
+    static const ScriptClass& classInfo() {
+        static constexpr ScriptClass info{typeid(Callable), {}, {}, caller(), false};
+        return info;
     }
     static void push(lua_State* state, const Callable& value) {
         if (value) {
             const auto own = std::make_shared<Callable>(value);
-            ScriptStack::pushThing(state, kind(), own.get(), own);
+            ScriptStack::pushPlainObject(state, classInfo(), own.get(), own);
         } else {
-            ScriptStack::pushNothing(state);
+            ScriptStack::pushNil(state);
         }
     }
-    static Callable* take(lua_State* state, int index, ScriptKeep& keep) {
-        if (ScriptStack::isNothing(state, index)) return keep.make<Callable>();
-        if (const void* own = ScriptStack::findThing(state, index, typeid(Callable)))
+    static Callable* read(lua_State* state, int index, ScriptTemporaries& temporaries) {
+        if (ScriptStack::isNil(state, index)) return temporaries.make<Callable>();
+        if (const void* own = ScriptStack::findPlainObject(state, index, typeid(Callable)))
             return static_cast<Callable*>(const_cast<void*>(own));
-        return keep.make<Callable>(
-            [function = ScriptStack::takeFunction(state, index)](Args... args) { run(function, args...); });
+        return temporaries.make<Callable>(
+            [function = ScriptStack::readFunction(state, index)](Args... args) { run(function, args...); });
     }
 
   private:
@@ -423,26 +428,26 @@ struct ScriptCallback {
     }
 };
 template <class... Args>
-struct ScriptConvert<std::function<void(Args...)>> : ScriptCallback<std::function<void(Args...)>, Args...> {};
+struct ScriptConverter<std::function<void(Args...)>> : ScriptCallback<std::function<void(Args...)>, Args...> {};
 template <class... Args>
-struct ScriptConvert<Action<Args...>> : ScriptCallback<Action<Args...>, Args...> {};
+struct ScriptConverter<Action<Args...>> : ScriptCallback<Action<Args...>, Args...> {};
 
 template <class T>
 struct ScriptTypeOf {
-    static constexpr ScriptType make() {
+    static constexpr ScriptType makeType() {
         ScriptType type{
-            [](lua_State* state, const void* value) { ScriptConvert<T>::push(state, *static_cast<const T*>(value)); },
-            [](lua_State* state, int index, ScriptKeep& keep) -> void* {
-                return const_cast<std::remove_const_t<T>*>(ScriptConvert<T>::take(state, index, keep));
+            [](lua_State* state, const void* value) { ScriptConverter<T>::push(state, *static_cast<const T*>(value)); },
+            [](lua_State* state, int index, ScriptTemporaries& temporaries) -> void* {
+                return const_cast<std::remove_const_t<T>*>(ScriptConverter<T>::read(state, index, temporaries));
             },
             nullptr};
-        if constexpr (requires(lua_State * state) { ScriptConvert<T>::find(state, 1); })
-            type.fits = [](lua_State* state, int index) { return ScriptConvert<T>::find(state, index) != nullptr; };
+        if constexpr (requires(lua_State * state) { ScriptConverter<T>::find(state, 1); })
+            type.fits = [](lua_State* state, int index) { return ScriptConverter<T>::find(state, index) != nullptr; };
         return type;
     }
 };
 template <class T>
-inline constexpr ScriptType scriptType = ScriptTypeOf<std::remove_cvref_t<T>>::make();
+inline constexpr ScriptType scriptType = ScriptTypeOf<std::remove_cvref_t<T>>::makeType();
 
 template <class T>
 void ScriptValue::set(const char* name, const T& value) const {
@@ -456,7 +461,7 @@ void ScriptValue::call(const Args&... args) const {
 }
 
 template <class T>
-std::optional<T> ScriptValue::maybe() const {
+std::optional<T> ScriptValue::asOptional() const {
     try {
         return as<T>();
     } catch (const ScriptError&) {
@@ -467,14 +472,14 @@ std::optional<T> ScriptValue::maybe() const {
 template <class T>
 T ScriptValue::as() const {
     T value{};
-    read([&](lua_State* state) {
-        ScriptKeep keep;
-        value = *ScriptConvert<T>::take(state, -1, keep);
+    withValue([&](lua_State* state) {
+        ScriptTemporaries temporaries;
+        value = *ScriptConverter<T>::read(state, -1, temporaries);
     });
     return value;
 }
 
-// Logs what goes wrong.
+// Calls the function and logs its errors.
 void callScript(const ScriptValue& function, const ScriptValue::Argument* arguments, size_t count);
 
 template <class Callable, class... Args>

@@ -12,7 +12,7 @@ namespace engine {
 
 StoreLedger::StoreLedger() : m_file(Files::persistentFolder() + "/store_ledger") {}
 
-// A line each. It begins with an empty one, in case that a power cut has torn the last.
+// Writes an empty line first, because a power cut may have left the last line incomplete.
 bool StoreLedger::add(const Payment& payment) const {
     Json line = Json::object();
     line.set("order", payment.order);
@@ -21,10 +21,10 @@ bool StoreLedger::add(const Payment& payment) const {
     const std::string text = "\n" + line.dump() + "\n";
     const int file = ::open(m_file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600);
     if (file < 0) return false;
-    const bool good =
+    const bool isWritten =
         ::write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()) && ::fsync(file) == 0;
     ::close(file);
-    return good;
+    return isWritten;
 }
 
 std::vector<StoreLedger::Payment> StoreLedger::payments() const {

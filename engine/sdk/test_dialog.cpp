@@ -5,10 +5,10 @@
 namespace engine {
 
 static ui::TextField* addText(ui::Component* parent, const std::string& text, float size, Color color,
-                              const Rect& place) {
+                              const Rect& area) {
     auto* field = new ui::TextField;
-    field->setPosition(place.x, place.y);
-    field->setSize(place.width, place.height);
+    field->setPosition(area.x, area.y);
+    field->setSize(area.width, area.height);
     field->setFontSize(size);
     field->setColor(color);
     field->setAlign(TextAlign::Center);
@@ -24,18 +24,18 @@ void TestDialog::show(const std::string& text, std::vector<Choice> choices) {
     dialog->setSize(root.width(), root.height());
     dialog->setSortingOrder(1 << 30);
 
-    auto* shade = new ui::Graph;
-    shade->setSize(root.width(), root.height());
-    shade->drawRect(Color::rgb(0x000000, 0.6f));
-    dialog->addChild(shade);
+    auto* background = new ui::Graph;
+    background->setSize(root.width(), root.height());
+    background->drawRect(Color::rgb(0x000000, 0.6f));
+    dialog->addChild(background);
 
     const float height = 300 + 130 * static_cast<float>(choices.size());
     const Rect box{(root.width() - 860) / 2, (root.height() - height) / 2, 860, height};
-    auto* paper = new ui::Graph;
-    paper->setPosition(box.x, box.y);
-    paper->setSize(box.width, box.height);
-    paper->drawRect(Color::rgb(0xffffff), 24, 8, Color::rgb(0xe0a000));
-    dialog->addChild(paper);
+    auto* panel = new ui::Graph;
+    panel->setPosition(box.x, box.y);
+    panel->setSize(box.width, box.height);
+    panel->drawRect(Color::rgb(0xffffff), 24, 8, Color::rgb(0xe0a000));
+    dialog->addChild(panel);
     addText(dialog, "TEST - nothing here is real", 34, Color::rgb(0xb07000), {box.x, box.y + 30, box.width, 50});
     addText(dialog, text, 38, Color::rgb(0x303030), {box.x + 40, box.y + 100, box.width - 80, 150});
 

@@ -39,7 +39,7 @@ Color Label::color() const {
     return title ? title->color() : Color{};
 }
 
-void Label::setTitleSize(float fontSize) {
+void Label::setTitleFontSize(float fontSize) {
     if (TextField* field = titleField()) field->setFontSize(fontSize);
 }
 
@@ -55,7 +55,7 @@ void Label::setup(const LayoutElement& element) {
     if (const std::string* icon = element.find("icon")) setIcon(*icon);
 }
 
-// Takes taps all over, also between its parts.
+// Makes buttons opaque, so that a tap between their parts counts, too.
 Button::Button() {
     setOpaque(true);
 }
@@ -65,68 +65,69 @@ Action<>& Button::clickSound() {
     return sound;
 }
 
-void Button::constructed(const LayoutElement& root) {
+void Button::readOwnAttributes(const LayoutElement& root) {
     const std::string kind = root.text("mode");
     mode = kind == "check" ? Mode::Check : kind == "radio" ? Mode::Radio : Mode::Tap;
     sound = root.text("sound");
-    m_state = controller("button");
-    m_press = m_state && changesChildren(m_state) ? "none" : root.text("press", "shrink");
+    m_buttonController = controller("button");
+    m_pressEffect = m_buttonController && changesChildren(m_buttonController) ? "none" : root.text("press", "shrink");
 }
 
 void Button::setup(const LayoutElement& element) {
     Label::setup(element);
-    if (element.has("checked")) setSelected(element.yes("checked"));
+    if (element.has("checked")) setSelected(element.flag("checked"));
     if (const std::string* linked = element.find("linked"); linked && parent()) {
         const size_t colon = linked->find(':');
-        // A list's row is linked with the component that holds the list.
+        // Search all ancestors, because a list's row can be linked to the component around the list.
         Controller* controller = nullptr;
         for (Component* one = parent(); one && !controller; one = one->parent())
             controller = one->controller(std::string_view(*linked).substr(0, colon));
         if (controller && colon != std::string::npos)
-            link(controller, std::atoi(linked->c_str() + colon + 1));
+            linkToPage(controller, std::atoi(linked->c_str() + colon + 1));
         else
-            element.fault("there is no controller for \"" + *linked + "\"");
+            element.logError("there is no controller for \"" + *linked + "\"");
     }
 }
 
-void Button::link(Controller* controller, int page) {
-    m_linked = controller;
+void Button::linkToPage(Controller* controller, int page) {
+    m_linkedController = controller;
     m_linkedPage = page;
     if (controller && mode != Mode::Tap) setSelected(controller->selectedIndex() == page);
 }
 
 void Button::controllerChanged(Controller* controller) {
     Label::controllerChanged(controller);
-    if (m_linked.get() == controller && mode != Mode::Tap) setSelected(controller->selectedIndex() == m_linkedPage);
+    if (m_linkedController.get() == controller && mode != Mode::Tap)
+        setSelected(controller->selectedIndex() == m_linkedPage);
 }
 
 void Button::setSelected(bool selected) {
     if (selected == m_selected) return;
     m_selected = selected;
-    showState();
+    updatePage();
 }
 
-void Button::showState() {
-    const int page = m_down || m_selected ? 1 : 0;
-    if (m_state && m_state->pageCount() > page) m_state->setSelectedIndex(page);
+void Button::updatePage() {
+    const int page = m_isPressed || m_selected ? 1 : 0;
+    if (m_buttonController && m_buttonController->pageCount() > page) m_buttonController->setSelectedIndex(page);
 }
 
-void Button::pressed(bool down) {
-    if (down == m_down) return;
-    m_down = down;
+void Button::setPressed(bool down) {
+    if (down == m_isPressed) return;
+    m_isPressed = down;
     (down ? m_pressedAt : m_releasedAt) = Clock::sinceStart();
-    showState();
+    updatePage();
 }
 
-void Button::selectLinked() {
-    if (!m_linked) return;
+void Button::selectLinkedPage() {
+    if (!m_linkedController) return;
     if (mode != Mode::Check || m_selected)
-        m_linked->setSelectedIndex(m_linkedPage);
-    else if (m_linked->selectedIndex() == m_linkedPage && m_linked->pageCount() > 1)
-        m_linked->setSelectedIndex(m_linkedPage > 0 ? 0 : 1);
+        m_linkedController->setSelectedIndex(m_linkedPage);
+    else if (m_linkedController->selectedIndex() == m_linkedPage && m_linkedController->pageCount() > 1)
+        m_linkedController->setSelectedIndex(m_linkedPage > 0 ? 0 : 1);
 }
 
-void Button::tapped() {
+void Button::handleTap() {
     if (sound.empty())
         clickSound()();
     else if (sound != "none" && Root::soundPlayer())
@@ -134,22 +135,22 @@ void Button::tapped() {
     const bool before = m_selected;
     if (mode == Mode::Check) setSelected(!m_selected);
     if (mode == Mode::Radio) setSelected(true);
-    selectLinked();
+    selectLinkedPage();
     if (m_selected != before) onSelected.raise();
 }
 
-void Button::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
-    if (m_press == "none" || m_pressedAt < 0) {
-        Label::drawContent(canvas, toPixels, look);
+void Button::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
+    if (m_pressEffect == "none" || m_pressedAt < 0) {
+        Label::drawContent(canvas, toPixels, style);
         return;
     }
-    // Down within a blink, up again with a little swing.
+    // Pressing takes 0.06 s. Releasing takes 0.18 s and overshoots a little.
     const double now = Clock::sinceStart();
     const float down = static_cast<float>(std::clamp((now - m_pressedAt) / 0.06, 0.0, 1.0));
     const float up = static_cast<float>(std::clamp((now - m_releasedAt) / 0.18, 0.0, 1.0));
-    const float depth = m_down ? down : 1 - ease(Ease::OutBack, up);
-    if (m_press == "dark") {
-        Look darker = look;
+    const float depth = m_isPressed ? down : 1 - ease(Ease::OutBack, up);
+    if (m_pressEffect == "dark") {
+        DrawStyle darker = style;
         darker.brightness -= 0.18f * std::max(0.f, depth);
         Label::drawContent(canvas, toPixels, darker);
         return;
@@ -158,7 +159,7 @@ void Button::drawContent(Canvas& canvas, const Affine& toPixels, const Look& loo
     const Affine place =
         toPixels * Affine::translation(w, h) * Affine::scaling(scale, scale) * Affine::translation(-w, -h);
     canvas.setTransform(place);
-    Label::drawContent(canvas, place, look);
+    Label::drawContent(canvas, place, style);
 }
 
 }  // namespace engine::ui

@@ -7,7 +7,7 @@ namespace engine::ui {
 class Controller;
 class TextField;
 
-// A component with a title and an icon: they go to the children of these names.
+// A component with a text and an icon, which are shown by its children "title" and "icon".
 class Label : public Component {
   public:
     std::string title() const { return text(); }
@@ -16,17 +16,17 @@ class Label : public Component {
     void setText(std::string_view text) override;
     std::string icon() const override;
     void setIcon(std::string_view url) override;
-    void setColor(Color color) override;  // of the title
+    void setColor(Color color) override;  // colour of the title
     Color color() const override;
-    void setTitleSize(float fontSize);
-    // The title's text field; also when the title is a label itself. Null without one.
+    void setTitleFontSize(float fontSize);
+    // Returns the text field that shows the title, or null if there is none. The title may be a label itself.
     TextField* titleField() const;
     void setup(const LayoutElement& element) override;
 };
 
-// A label that is pressed. Its controller "button", if it has one, follows the finger: page 0 up, 1 down. Check and
-// radio buttons are selected or not; a linked one selects a page of its parent's controller, before its own click
-// handlers run.
+// A label that can be pressed. If it has a controller "button", this shows page 1 while the button is pressed or
+// selected, otherwise page 0. Check and radio buttons can be selected. A button that is linked to a page of another
+// controller selects that page when it is tapped, before its onClick listeners run.
 class Button : public Label {
   public:
     enum class Mode { Tap, Check, Radio };
@@ -36,33 +36,33 @@ class Button : public Label {
     Mode mode = Mode::Tap;
     bool selected() const { return m_selected; }
     void setSelected(bool selected);
-    DistinctEvent<> onSelected;  // by the player
+    DistinctEvent<> onSelected;  // raised when a tap changes selected()
 
-    void link(Controller* controller, int page);
-    // Effect name; "none" is silent, empty the global click.
+    void linkToPage(Controller* controller, int page);
+    // Name of the sound effect. "none" is silent; an empty name stands for clickSound().
     std::string sound;
-    // What every button without a sound of its own plays; set by the game.
+    // Plays the sound of all buttons that have none of their own. The game sets it.
     static Action<>& clickSound();
 
     void setup(const LayoutElement& element) override;
     void controllerChanged(Controller* controller) override;
 
-    // What the touch handling calls.
-    void pressed(bool down);
-    void tapped();
+    // Called by the touch handling.
+    void setPressed(bool down);
+    void handleTap();
 
   protected:
-    void constructed(const LayoutElement& root) override;
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void readOwnAttributes(const LayoutElement& root) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
 
   private:
-    void showState();
-    void selectLinked();
-    Controller* m_state = nullptr;
-    Ref<Controller> m_linked;
+    void updatePage();
+    void selectLinkedPage();
+    Controller* m_buttonController = nullptr;
+    Ref<Controller> m_linkedController;
     int m_linkedPage = 0;
-    bool m_selected = false, m_down = false;
-    std::string m_press = "shrink";
+    bool m_selected = false, m_isPressed = false;
+    std::string m_pressEffect = "shrink";
     double m_pressedAt = -1, m_releasedAt = -1;
 };
 

@@ -23,7 +23,7 @@
 
 namespace engine::ui {
 
-void wrongKind(const Component* parent, std::string_view child, const char* expected) {
+void throwWrongType(const Component* parent, std::string_view child, const char* expected) {
     throw std::runtime_error("child " + std::string(child) + " of " + parent->name + " is not a " + expected);
 }
 
@@ -34,7 +34,7 @@ Component::~Component() = default;
 
 void Component::onDestroy() {
     Widget::onDestroy();
-    // The lists stay: whoever still works on this component in this frame finds what was there.
+    // Keep the lists as they are, because running code may still use them until the frame ends.
     const std::vector<Widget*> children = m_children;
     for (Widget* one : children) one->destroy();
     for (Transition* one : m_transitions) one->destroy();
@@ -89,15 +89,15 @@ Widget* Component::addChildAt(Widget* child, int index) {
     index = std::clamp(index, 0, numChildren());
     m_children.insert(m_children.begin() + index, child);
     child->m_parent = this;
-    m_hasOrders = m_hasOrders || child->sortingOrder() != 0;
-    m_sortedOld = true;
-    // What is added to a component that was destroyed in this frame goes with it.
+    m_hasSortingOrders = m_hasSortingOrders || child->sortingOrder() != 0;
+    m_needsSorting = true;
+    // If this component was destroyed earlier in this frame, destroy the new child, too.
     if (isDestroyed()) {
         child->destroy();
         return child;
     }
     childrenChanged();
-    if (m_onScreen && child->shown()) child->screenChanged(true);
+    if (m_onScreen && child->shown()) child->onScreenChanged(true);
     return child;
 }
 
@@ -108,16 +108,16 @@ void Component::setChildIndex(Widget* child, int index) {
     if (index == now) return;
     m_children.erase(m_children.begin() + now);
     m_children.insert(m_children.begin() + index, child);
-    m_sortedOld = true;
+    m_needsSorting = true;
     childrenChanged();
 }
 
 void Component::removeChild(Widget* child, bool dispose) {
     if (!child || child->m_parent != this) return;
     std::erase(m_children, child);
-    m_sortedOld = true;
+    m_needsSorting = true;
     child->m_parent = nullptr;
-    if (m_onScreen) child->screenChanged(false);
+    if (m_onScreen) child->onScreenChanged(false);
     childrenChanged();
     if (dispose) child->destroy();
 }
@@ -134,27 +134,27 @@ bool Component::isAncestorOf(const Widget* other) const {
 }
 
 const std::vector<Widget*>& Component::drawingOrder() {
-    if (!m_hasOrders) return m_children;
-    if (m_sortedOld) {
+    if (!m_hasSortingOrders) return m_children;
+    if (m_needsSorting) {
         m_sorted = m_children;
         std::ranges::stable_sort(m_sorted, {}, &Widget::sortingOrder);
-        m_sortedOld = false;
+        m_needsSorting = false;
     }
     return m_sorted;
 }
 
 void Component::childrenChanged() {
-    if (m_scrollPane) layoutLater();
+    if (m_scrollPane) requestLayout();
 }
 
 void Component::childBoundsChanged(Widget* child) {
-    if (m_scrollPane) layoutLater();
+    if (m_scrollPane) requestLayout();
 }
 
-void Component::layoutLater() {
-    if (m_layoutAsked) return;
-    m_layoutAsked = true;
-    Root::waitingForLayout().emplace_back(this);
+void Component::requestLayout() {
+    if (m_layoutRequested) return;
+    m_layoutRequested = true;
+    Root::layoutQueue().emplace_back(this);
 }
 
 void Component::ensureBounds() {
@@ -210,7 +210,7 @@ bool Component::changesChildren(const Controller* controller) const {
 
 // ---- Construction
 
-Widget* Component::make(const LayoutElement& element) {
+Widget* Component::createChild(const LayoutElement& element) {
     const std::string& tag = element.tag;
     if (tag == "image") return new Image;
     if (tag == "text") return new TextField;
@@ -223,11 +223,11 @@ Widget* Component::make(const LayoutElement& element) {
     if (tag == "loader") return Loader::factory() ? Loader::factory()() : new Loader;
     if (tag == "component" || tag == "button" || tag == "label" || tag == "progressbar" || tag == "slider")
         return Package::createObjectFromUrl(element.text("component"));
-    element.fault("unknown kind <" + tag + ">");
+    element.logError("unknown kind <" + tag + ">");
     return nullptr;
 }
 
-static std::vector<std::string> split(std::string_view text, char separator) {
+static std::vector<std::string> splitText(std::string_view text, char separator) {
     std::vector<std::string> parts;
     while (!text.empty()) {
         std::string_view part = text.substr(0, text.find(separator));
@@ -246,7 +246,7 @@ static void selectPage(Controller* controller, const std::string& page) {
         controller->setSelectedPage(page);
 }
 
-void Component::construct(const PackageItem& item) {
+void Component::construct(const PackageComponent& item) {
     static int depth = 0;
     struct Depth {
         Depth() { ++depth; }
@@ -254,18 +254,18 @@ void Component::construct(const PackageItem& item) {
     } const inside;
     if (depth > 50) throw std::runtime_error("layout: " + item.file + " holds itself");
 
-    m_item = &item;
+    m_packageComponent = &item;
     name = item.name;
     const LayoutElement& root = *item.layout();
     const Vec2 size = root.pair("size"), pivot = root.pair("pivot");
-    setSizeQuietly(size.x, size.y);
+    setSizeSilently(size.x, size.y);
     m_pivotX = pivot.x;
     m_pivotY = pivot.y;
-    m_least = root.pair("min");
-    m_most = root.pair("max");
+    m_minSize = root.pair("min");
+    m_maxSize = root.pair("max");
     if (const std::vector<float> margin = root.numbers("margin"); margin.size() == 4)
         m_margin = {margin[0], margin[1], margin[2], margin[3]};
-    if (root.has("opaque")) setOpaque(root.yes("opaque"));
+    if (root.has("opaque")) setOpaque(root.flag("opaque"));
     const std::string overflow = root.text("overflow");
     m_clips = overflow == "hidden" || overflow == "scroll";
     if (overflow == "scroll") {
@@ -275,16 +275,16 @@ void Component::construct(const PackageItem& item) {
 
     for (const LayoutElement& element : root.children) {
         if (element.tag != "controller") continue;
-        auto* controller = new Controller(this, element.text("name"), split(element.text("pages"), ','));
+        auto* controller = new Controller(this, element.text("name"), splitText(element.text("pages"), ','));
         m_controllers.push_back(controller);
         if (element.has("page")) selectPage(controller, element.text("page"));
     }
 
-    // All children first: groups and relations name each other in any order.
+    // Create all children first, because groups and relations may refer to later ones.
     std::vector<std::pair<Widget*, const LayoutElement*>> made;
     for (const LayoutElement& element : root.children) {
         if (element.tag == "controller" || element.tag == "transition") continue;
-        Widget* child = make(element);
+        Widget* child = createChild(element);
         if (!child) continue;
         child->m_parent = this;
         m_children.push_back(child);
@@ -297,26 +297,26 @@ void Component::construct(const PackageItem& item) {
         if (auto* found = dynamic_cast<Group*>(this->child(*group)))
             child->setGroup(found);
         else
-            element->fault("there is no group \"" + *group + "\"");
+            element->logError("there is no group \"" + *group + "\"");
     }
     for (Widget* one : m_children)
         if (auto* group = dynamic_cast<Group*>(one); group && !group->group()) group->ensureBounds();
     for (const auto& [child, element] : made) {
-        for (const std::string& rule : split(element->text("relate"), ';')) {
+        for (const std::string& rule : splitText(element->text("relate"), ';')) {
             const size_t colon = rule.find(':');
             const std::string target = rule.substr(0, colon);
             Widget* found = target == "parent" ? this : this->child(target);
             if (found && colon != std::string::npos)
                 child->relate(found, std::string_view(rule).substr(colon + 1));
             else
-                element->fault("there is no child for \"" + rule + "\"");
+                element->logError("there is no child for \"" + rule + "\"");
         }
     }
-    // Only now, so that a longer word grows the way that the layout holds it.
+    // Translate the texts after the relations are set, as these decide in which direction a field grows.
     for (const auto& [child, element] : made) {
-        const std::string* text = Package::translated(item, child->name);
+        const std::string* text = Package::translatedText(item, child->name);
         if (!text) continue;
-        // What stands in an input field is the player's; the layout's word is the prompt.
+        // Translate only the prompt of an input field: its text is written by the player.
         if (auto* input = dynamic_cast<InputField*>(child))
             input->setPrompt(*text);
         else
@@ -324,12 +324,12 @@ void Component::construct(const PackageItem& item) {
     }
     if (const std::string* mask = root.find("mask")) {
         m_mask = child(*mask);
-        m_maskInverted = root.yes("mask-inverted");
+        m_maskInverted = root.flag("mask-inverted");
     }
     for (const LayoutElement& element : root.children)
         if (element.tag == "transition") m_transitions.push_back(new Transition(this, element));
 
-    constructed(root);
+    readOwnAttributes(root);
     for (Widget* one : m_children) one->applyPages();
     if (m_scrollPane) ensureBounds();
     ConstructFromXML();
@@ -337,13 +337,13 @@ void Component::construct(const PackageItem& item) {
 
 void Component::setup(const LayoutElement& element) {
     Widget::setup(element);
-    for (const std::string& rule : split(element.text("pages"), ';')) {
+    for (const std::string& rule : splitText(element.text("pages"), ';')) {
         const size_t colon = rule.find(':');
         Controller* found = controller(rule.substr(0, colon));
         if (found && colon != std::string::npos)
-            selectPage(found, split(rule.substr(colon + 1), ',').front());
+            selectPage(found, splitText(rule.substr(colon + 1), ',').front());
         else
-            element.fault("there is no controller for \"" + rule + "\"");
+            element.logError("there is no controller for \"" + rule + "\"");
     }
 }
 
@@ -351,28 +351,28 @@ void Component::setup(const LayoutElement& element) {
 
 void Component::shownChanged() {
     Widget::shownChanged();
-    if (m_parent && m_parent->m_onScreen) screenChanged(shown());
+    if (m_parent && m_parent->m_onScreen) onScreenChanged(shown());
 }
 
-void Component::screenChanged(bool onScreen) {
+void Component::onScreenChanged(bool onScreen) {
     if (onScreen == m_onScreen) return;
     m_onScreen = onScreen;
     if (onScreen)
-        for (Transition* one : m_transitions) one->shown();
+        for (Transition* one : m_transitions) one->playIfAuto();
     const std::vector<Widget*> children = m_children;
     for (Widget* one : children)
-        if (one->parent() == this) one->screenChanged(onScreen && one->shown());
+        if (one->parent() == this) one->onScreenChanged(onScreen && one->shown());
 }
 
-Vec2 Component::limited(Vec2 size) const {
-    size = {std::max(size.x, m_least.x), std::max(size.y, m_least.y)};
-    if (m_most.x > 0) size.x = std::min(size.x, m_most.x);
-    if (m_most.y > 0) size.y = std::min(size.y, m_most.y);
+Vec2 Component::clampSize(Vec2 size) const {
+    size = {std::max(size.x, m_minSize.x), std::max(size.y, m_minSize.y)};
+    if (m_maxSize.x > 0) size.x = std::min(size.x, m_maxSize.x);
+    if (m_maxSize.y > 0) size.y = std::min(size.y, m_maxSize.y);
     return size;
 }
 
 void Component::sizeChanged() {
-    if (m_scrollPane) layoutLater();
+    if (m_scrollPane) requestLayout();
 }
 
 Rect Component::viewArea() const {
@@ -385,12 +385,12 @@ Vec2 Component::contentOffset() const {
     return m_scrollPane ? corner + m_scrollPane->offset() : corner;
 }
 
-void Component::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void Component::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     const Rect view = viewArea();
     if (m_clips) canvas.pushClip(view);
     const bool masked = m_mask && m_mask->shown();
     if (masked) {
-        canvas.setTransform(toPixels * m_mask->toParent());
+        canvas.setTransform(toPixels * m_mask->transformToParent());
         const Picture* picture = nullptr;
         if (const auto* image = dynamic_cast<Image*>(m_mask)) picture = image->picture();
         canvas.pushMask(picture, {0, 0, m_mask->width(), m_mask->height()}, m_maskInverted);
@@ -400,13 +400,13 @@ void Component::drawContent(Canvas& canvas, const Affine& toPixels, const Look& 
     for (size_t i = 0; i < order.size(); ++i) {
         Widget* one = order[i];
         if (masked && one == m_mask) continue;
-        // Rows scrolled out of view by more than their own size can't reach into it.
+        // Skip children that are out of view. Their content may reach beyond their bounds, by up to their own size.
         if (m_scrollPane && one->m_rotation == 0 && one->m_scaleX == 1 && one->m_scaleY == 1) {
             const float w = one->width(), h = one->height(), x = one->left() + offset.x, y = one->top() + offset.y;
             if (x > view.x + view.width + w || y > view.y + view.height + h || x + 2 * w < view.x || y + 2 * h < view.y)
                 continue;
         }
-        one->draw(canvas, toPixels, look);
+        one->draw(canvas, toPixels, style);
     }
     if (masked) canvas.popMask();
     if (m_clips) canvas.popClip();
@@ -424,7 +424,7 @@ Widget* Component::hitTest(Vec2 localPoint) {
     for (size_t i = order.size(); i-- > 0;) {
         Widget* child = order[i];
         if (!child->shown() || child == m_mask) continue;
-        Widget* hit = child->hitTest(child->toParent().inverse() * localPoint);
+        Widget* hit = child->hitTest(child->transformToParent().inverse() * localPoint);
         if (!hit) continue;
         bool decoration = true;
         for (const Widget* one = hit; one && one != this; one = one->parent())

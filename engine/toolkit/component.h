@@ -10,10 +10,11 @@ namespace engine::ui {
 class Controller;
 class ScrollPane;
 class Transition;
-class PackageItem;
+class PackageComponent;
 
-// A widget with children, controllers and transitions; what packages are made of. Generated classes (UI_...) derive
-// from it or from a button, label, bar or slider, and bind their children in ConstructFromXML.
+// A widget with children, controllers and transitions. Packages consist of components. Generated classes (UI_...)
+// derive from this class, or from a button, label, progress bar or slider, and find their children in
+// ConstructFromXML().
 class Component : public Widget {
   public:
     Component();
@@ -21,18 +22,19 @@ class Component : public Widget {
 
     const std::vector<Widget*>& children() const { return m_children; }
     int numChildren() const { return static_cast<int>(m_children.size()); }
-    Widget* childAt(int index) const;  // null outside the range
+    Widget* childAt(int index) const;  // null if there is none
     Widget* child(std::string_view name) const;
-    // By a path of names with '/'; list rows by their index.
+    // Finds a widget by a path of names, such as "rows/0/title". A number is the index of a child.
     Widget* childByPath(std::string_view path) const;
+    // Returns null if there is no such child. Throws if it has another class.
     template <class T>
     T* child(std::string_view name) const;
-    int childIndex(const Widget* child) const;  // -1 when it isn't one
-    // One that is here already moves to the end.
+    int childIndex(const Widget* child) const;  // -1 if it isn't a child of this component
+    // Adds a child on top of the others. An existing child is moved there.
     Widget* addChild(Widget* child) { return addChildAt(child, numChildren()); }
     Widget* addChildAt(Widget* child, int index);
     void setChildIndex(Widget* child, int index);
-    // The child lives on without parent, unless it is disposed.
+    // Unless `dispose` is true, the child isn't destroyed and can be added elsewhere.
     void removeChild(Widget* child, bool dispose = false);
     void removeChildren(bool dispose = false);
     bool isAncestorOf(const Widget* other) const;
@@ -42,51 +44,50 @@ class Component : public Widget {
     Transition* transition(std::string_view name) const;
     Transition* transitionAt(int index) const;
 
-    // Empty areas take taps.
+    // An opaque component also receives taps on its empty areas.
     void setOpaque(bool opaque) {
         m_opaque = opaque;
         m_decoration = !opaque;
     }
     bool opaque() const { return m_opaque; }
     ScrollPane* scrollPane() const override { return m_scrollPane; }
-    // What the margins leave free; children's places begin at its corner.
+    // Returns the area within the margins. The positions of children are relative to its top left corner.
     Rect viewArea() const override;
-    // Where children's places begin, scrolled as it is.
+    // Returns the offset of children's positions, which is the sum of margin and scrolling.
     Vec2 contentOffset() const;
 
-    // A quick stroke over the component: once, on release, when the finger moved further than a fifth of the screen's
-    // width along x or y; gives the whole way.
+    // Raised when the finger is released after moving by more than a fifth of the screen's width along x or y. Passes
+    // the whole movement.
     DistinctEvent<Vec2> onSwipe;
 
-    // The package item it was built from, or null.
-    const PackageItem* item() const { return m_item; }
-    // Runs once, after all children exist.
+    // Returns the component of a package from which this one was built, or null.
+    const PackageComponent* packageComponent() const { return m_packageComponent; }
+    // Runs once, when all children, controllers and transitions exist.
     virtual void ConstructFromXML() {}
 
     void setup(const LayoutElement& element) override;
     void controllerChanged(Controller* controller) override;
     Widget* hitTest(Vec2 localPoint) override;
-    // Builds the children from the item's layout; packages call it.
-    void construct(const PackageItem& item);
-    // Starts transitions that begin by themselves.
-    void screenChanged(bool onScreen) override;
-    // Brings groups, relations and scroll bounds up to date now.
+    // Builds this component from its layout in a package.
+    void construct(const PackageComponent& item);
+    // Also starts the transitions that are marked `auto`.
+    void onScreenChanged(bool onScreen) override;
+    // Updates groups and the size of scrolled content now, instead of in the next layout phase.
     void ensureBounds() override;
 
   protected:
     void onDestroy() override;
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
     void sizeChanged() override;
-    virtual void constructed(const LayoutElement& root) {}
+    // Runs when the children exist. Reads the attributes that only this kind of component has.
+    virtual void readOwnAttributes(const LayoutElement& root) {}
     virtual void childrenChanged();
     virtual void childBoundsChanged(Widget* child);
     void shownChanged() override;
-    Vec2 limited(Vec2 size) const override;
-    // Whether some page of it changes a child.
+    Vec2 clampSize(Vec2 size) const override;
     bool changesChildren(const Controller* controller) const;
-    // Has ensureBounds() called in this frame's layout phase.
-    void layoutLater();
-    // Children in the order in which they are drawn.
+    // Calls ensureBounds() in the next layout phase.
+    void requestLayout();
     const std::vector<Widget*>& drawingOrder();
 
     std::vector<Widget*> m_children;
@@ -94,29 +95,28 @@ class Component : public Widget {
     std::vector<Transition*> m_transitions;
     ScrollPane* m_scrollPane = nullptr;
     Widget* m_mask = nullptr;
-    const PackageItem* m_item = nullptr;
-    Rect m_margin;         // left, top, right, bottom
-    Vec2 m_least, m_most;  // bounds of the size; 0: none
+    const PackageComponent* m_packageComponent = nullptr;
+    Rect m_margin;              // left, top, right, bottom
+    Vec2 m_minSize, m_maxSize;  // limits of the size; 0 for none
     bool m_opaque = false, m_clips = false, m_maskInverted = false, m_onScreen = false;
 
   private:
     friend class Widget;
     friend class Root;
-    Widget* make(const LayoutElement& element);
-    // Filled only while some child has a sorting order of its own.
+    Widget* createChild(const LayoutElement& element);
+    // The children in drawing order. Only used if one of them has a sorting order.
     std::vector<Widget*> m_sorted;
-    bool m_hasOrders = false, m_sortedOld = true, m_layoutAsked = false;
+    bool m_hasSortingOrders = false, m_needsSorting = true, m_layoutRequested = false;
 };
 
-// A child of the wrong kind is an error at construction; a missing one is null.
-[[noreturn]] void wrongKind(const Component* parent, std::string_view child, const char* expected);
+[[noreturn]] void throwWrongType(const Component* parent, std::string_view child, const char* expected);
 
 template <class T>
 T* Component::child(std::string_view name) const {
     Widget* found = child(name);
     if (!found) return nullptr;
     T* typed = dynamic_cast<T*>(found);
-    if (!typed) wrongKind(this, name, typeid(T).name());
+    if (!typed) throwWrongType(this, name, typeid(T).name());
     return typed;
 }
 

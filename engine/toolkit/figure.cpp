@@ -11,7 +11,7 @@
 
 namespace engine {
 
-static constexpr double glide = 0.08;  // seconds from one clip's pose into the next one's
+static constexpr double blendTime = 0.08;  // seconds that the transition between two clips takes
 
 Figure::Figure(std::string package, std::string component)
     : m_package(std::move(package)), m_component(std::move(component)) {
@@ -19,18 +19,18 @@ Figure::Figure(std::string package, std::string component)
     m_body = ui::Package::createObject(m_package, m_component);
     if (!m_body) return;
     for (int i = 0; const ui::Transition* clip = m_body->transitionAt(i); ++i) {
-        for (const auto& [widget, property] : clip->changes()) {
-            const auto same = [&](const Part& part) {
+        for (const auto& [widget, property] : clip->changedProperties()) {
+            const auto same = [&](const AnimatedProperty& part) {
                 return part.widget.get() == widget && part.property == property;
             };
-            if (std::ranges::none_of(m_parts, same))
-                m_parts.push_back({widget, property, ui::readProperty(widget, property), {}});
+            if (std::ranges::none_of(m_animated, same))
+                m_animated.push_back({widget, property, ui::readProperty(widget, property), {}});
         }
     }
 }
 
 void Figure::onEnable() {
-    ++m_shows;
+    ++m_enableCount;
     setFloat("_DissolveAmount", 0);
 }
 
@@ -46,14 +46,14 @@ Behaviour* Figure::copy() const {
 }
 
 void Figure::setFloat(std::string_view name, float value) {
-    m_numbers.insert_or_assign(std::string(name), value);
+    m_floats.insert_or_assign(std::string(name), value);
     if (m_body && name == "_DissolveAmount") m_body->setDissolve(value);
     if (m_body && name == "_Brightness") m_body->setBrightness(value);
 }
 
-float Figure::number(std::string_view name) const {
-    const auto found = m_numbers.find(name);
-    return found == m_numbers.end() ? 0 : found->second;
+float Figure::getFloat(std::string_view name) const {
+    const auto found = m_floats.find(name);
+    return found == m_floats.end() ? 0 : found->second;
 }
 
 bool Figure::setShader(std::string_view name) {
@@ -64,110 +64,110 @@ bool Figure::setShader(std::string_view name) {
     return true;
 }
 
-ui::PropertyValue Figure::shown(const Part& part) const {
+ui::PropertyValue Figure::blendedValue(const AnimatedProperty& part) const {
     ui::PropertyValue value = ui::readProperty(part.widget, part.property);
-    const auto done = static_cast<float>((Clock::time() - m_restedAt) / glide);
+    const auto done = static_cast<float>((Clock::time() - m_blendStart) / blendTime);
     if (done >= 1) return value;
-    for (int i = 0; i < ui::propertyWidth(part.property); ++i)
-        value.n[i] = part.from.n[i] + (value.n[i] - part.from.n[i]) * std::max(done, 0.f);
+    for (int i = 0; i < ui::countAnimatedNumbers(part.property); ++i)
+        value.n[i] = part.startValue.n[i] + (value.n[i] - part.startValue.n[i]) * std::max(done, 0.f);
     return value;
 }
 
-void Figure::rest() {
-    for (Part& part : m_parts) {
+void Figure::returnToRestPose() {
+    for (AnimatedProperty& part : m_animated) {
         if (!part.widget) continue;
-        part.from = shown(part);
-        ui::writeProperty(part.widget, part.property, part.rest);
+        part.startValue = blendedValue(part);
+        ui::writeProperty(part.widget, part.property, part.layoutValue);
     }
-    m_restedAt = Clock::time();
+    m_blendStart = Clock::time();
 }
 
 void Figure::draw(Canvas& canvas, const Affine& toPixels) {
     if (!m_body) return;
-    // Seen from the other side, right is left.
+    // The transform is mirrored if the node faces the camera.
     const bool front = toPixels.a * toPixels.d - toPixels.b * toPixels.c > 0;
     if (ui::Controller* side = m_body->controller("side")) side->setSelectedPage(front ? "front" : "back");
     const Vec2 pivot = m_body->pivot();
     const Affine place = toPixels * Affine::scaling(front ? -0.01f : 0.01f, -0.01f) *
                          Affine::translation(-pivot.x * m_body->width(), -pivot.y * m_body->height());
 
-    // The clips write where the parts are going; what is seen glides there.
-    const bool gliding = Clock::time() - m_restedAt < glide;
-    std::vector<ui::PropertyValue> goals;
-    for (const Part& part : m_parts) {
-        if (!gliding || !part.widget || ui::propertyWidth(part.property) == 0) continue;
-        goals.push_back(ui::readProperty(part.widget, part.property));
-        ui::writeProperty(part.widget, part.property, shown(part));
+    // During the transition to a new clip, draw intermediate values, then restore those of the clip.
+    const bool isBlending = Clock::time() - m_blendStart < blendTime;
+    std::vector<ui::PropertyValue> clipValues;
+    for (const AnimatedProperty& part : m_animated) {
+        if (!isBlending || !part.widget || ui::countAnimatedNumbers(part.property) == 0) continue;
+        clipValues.push_back(ui::readProperty(part.widget, part.property));
+        ui::writeProperty(part.widget, part.property, blendedValue(part));
     }
-    ui::Root::drawAlone(m_body, canvas, place);
+    ui::Root::drawWidget(m_body, canvas, place);
     size_t next = 0;
-    for (const Part& part : m_parts)
-        if (gliding && part.widget && ui::propertyWidth(part.property) > 0)
-            ui::writeProperty(part.widget, part.property, goals[next++]);
+    for (const AnimatedProperty& part : m_animated)
+        if (isBlending && part.widget && ui::countAnimatedNumbers(part.property) > 0)
+            ui::writeProperty(part.widget, part.property, clipValues[next++]);
 }
 
 // ---- Animator
 
-static bool goesRound(std::string_view clip) {
+static bool isRepeated(std::string_view clip) {
     return clip == "idle" || clip == "run";
 }
-static bool stays(std::string_view clip) {
+static bool keepsLastFrame(std::string_view clip) {
     return clip == "death" || clip == "open";
 }
 
 Figure* Animator::figure() const {
-    return node() ? node()->getInChildren<Figure>(true) : nullptr;
+    return node() ? node()->findInTree<Figure>(true) : nullptr;
 }
 
 ui::Transition* Animator::transition(std::string_view clip) const {
-    const Figure* shown = figure();
-    return shown && shown->body() ? shown->body()->transition(clip) : nullptr;
+    const Figure* target = figure();
+    return target && target->body() ? target->body()->transition(clip) : nullptr;
 }
 
-void Animator::listen() {
-    const Figure* shown = figure();
-    if (m_listens || !shown || !shown->body()) return;
-    m_listens = true;
-    for (int i = 0; ui::Transition* clip = shown->body()->transitionAt(i); ++i)
-        for (const std::string& label : clip->hooks())
+void Animator::connectHooks() {
+    const Figure* target = figure();
+    if (m_hooksConnected || !target || !target->body()) return;
+    m_hooksConnected = true;
+    for (int i = 0; ui::Transition* clip = target->body()->transitionAt(i); ++i)
+        for (const std::string& label : clip->hookLabels())
             clip->setHook(label, {this, [this, label] { node()->sendMessage(label); }});
 }
 
-void Animator::begin(std::string_view clip) {
+void Animator::startClip(std::string_view clip) {
     ui::Transition* next = transition(clip);
     if (!next) return;
-    listen();
+    connectHooks();
     if (ui::Transition* last = transition(m_clip)) last->stop();
     m_clip = clip;
-    figure()->rest();
+    figure()->returnToRestPose();
     next->setTimeScale(enabled() ? m_speed : 0);
-    if (goesRound(clip))
+    if (isRepeated(clip))
         next->play({}, -1);
     else
         next->play({this, [this] {
-                        if (!stays(m_clip)) begin("idle");
+                        if (!keepsLastFrame(m_clip)) startClip("idle");
                     }});
-    if (const auto found = m_entered.find(clip); found != m_entered.end()) {
+    if (const auto found = m_enterCallbacks.find(clip); found != m_enterCallbacks.end()) {
         const Action<> entered = found->second;
         entered();
     }
 }
 
 void Animator::play(std::string_view clip) {
-    begin(clip);
+    startClip(clip);
 }
 
 void Animator::setTrigger(std::string_view trigger) {
     static const std::pair<std::string_view, std::string_view> clips[] = {
         {"IsAtk", "attack"}, {"IsHit", "gethit"}, {"IsStand", "standby"}, {"IsRun", "run"}, {"IsDie", "death"}};
     const auto* known = std::ranges::find(clips, trigger, &std::pair<std::string_view, std::string_view>::first);
-    begin(known == std::end(clips) ? trigger : known->second);
+    startClip(known == std::end(clips) ? trigger : known->second);
 }
 
 void Animator::setBool(std::string_view name, bool value) {
     const std::string_view clip = name == "Death" ? "death" : name == "openbox" ? "open" : "";
     if (clip.empty() || value == isPlaying(clip)) return;
-    begin(value ? clip : "idle");
+    startClip(value ? clip : "idle");
 }
 
 void Animator::setSpeed(double speed) {
@@ -177,9 +177,9 @@ void Animator::setSpeed(double speed) {
 
 std::vector<std::string> Animator::clips() const {
     std::vector<std::string> names;
-    const Figure* shown = figure();
-    for (int i = 0; shown && shown->body() && shown->body()->transitionAt(i); ++i)
-        names.push_back(shown->body()->transitionAt(i)->name());
+    const Figure* target = figure();
+    for (int i = 0; target && target->body() && target->body()->transitionAt(i); ++i)
+        names.push_back(target->body()->transitionAt(i)->name());
     return names;
 }
 
@@ -188,25 +188,25 @@ double Animator::length(std::string_view clip) const {
     return found ? found->duration() : 0;
 }
 
-void Animator::pose(int clip, double second) {
+void Animator::freezeAt(int clip, double second) {
     const std::vector<std::string> names = clips();
     if (clip < 0 || clip >= static_cast<int>(names.size())) return;
     if (ui::Transition* last = transition(m_clip)) last->stop();
     m_clip = names[static_cast<size_t>(clip)];
-    figure()->rest();
+    figure()->returnToRestPose();
     transition(m_clip)->play({}, 1, 0, second, second);
 }
 
 void Animator::onEnter(std::string_view clip, Action<> action) {
-    m_entered.insert_or_assign(std::string(clip), std::move(action));
+    m_enterCallbacks.insert_or_assign(std::string(clip), std::move(action));
 }
 
 void Animator::onEnable() {
-    const Figure* shown = figure();
-    if (!shown) return;
-    if (m_shows != shown->m_shows) {
-        m_shows = shown->m_shows;
-        begin("idle");
+    const Figure* target = figure();
+    if (!target) return;
+    if (m_enableCount != target->m_enableCount) {
+        m_enableCount = target->m_enableCount;
+        startClip("idle");
     } else if (ui::Transition* clip = transition(m_clip)) {
         clip->setTimeScale(m_speed);
     }

@@ -11,21 +11,22 @@
 
 namespace engine {
 
-// A component of the UI toolkit that stands in the scene, its pivot at the node's place: a hero, a chest. 100 of its
-// units are 1 of the scene. Its controller "side" shows "back" while the node looks away from the camera, and "front",
-// never mirrored, while it looks towards it.
+// Shows a component of the UI toolkit in the scene, such as a hero or a chest. The component's pivot is at the node's
+// position, and 100 of its units are 1 unit of the scene. Its controller "side" has the page "front" while the node
+// faces the camera, otherwise "back". Neither side is drawn mirrored.
 class Figure : public Renderer {
   public:
     Figure(std::string package, std::string component);
 
-    // Ends with the figure. Null, with a line in the log, when there is no such component.
+    // Returns the component, which is destroyed with the figure. Returns null if the package has no such component.
     ui::Component* body() const { return m_body.get(); }
 
-    // "_DissolveAmount" 0 whole to 1 gone, and 0 again when the figure comes to the scene; "_Brightness" -1 black to 1
-    // white. Others are kept and change nothing.
+    // Sets a parameter of the shader. "_DissolveAmount", from 0 (intact) to 1 (gone), is reset when the figure is
+    // enabled. "_Brightness" is between -1 (black) and 1 (white). Others are stored without an effect.
     void setFloat(std::string_view name, float value);
-    float number(std::string_view name) const;
-    // "DG/toon" as it is, "DG/toon_gray" without colour, "Card/c_ice" under ice. False, and no change, for any other.
+    float getFloat(std::string_view name) const;
+    // Knows the shaders "DG/toon" (normal), "DG/toon_gray" and "Card/c_ice" (frozen). Returns false and changes nothing
+    // for any other name.
     bool setShader(std::string_view name);
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
@@ -37,43 +38,43 @@ class Figure : public Renderer {
 
   private:
     friend class Animator;
-    // Something that its clips change, with its value in the layout and the one from which it glides.
-    struct Part {
+    // A property that the clips animate. When a new clip starts, the property blends from its value at that time.
+    struct AnimatedProperty {
         Ref<ui::Widget> widget;
         ui::Property property;
-        ui::PropertyValue rest, from;
+        ui::PropertyValue layoutValue, startValue;
     };
-    void rest();  // back into the layout's pose, gliding
-    ui::PropertyValue shown(const Part& part) const;
+    void returnToRestPose();
+    ui::PropertyValue blendedValue(const AnimatedProperty& part) const;
 
     const std::string m_package, m_component;
     Ref<ui::Component> m_body;
-    std::vector<Part> m_parts;
-    std::map<std::string, float, std::less<>> m_numbers;
-    double m_restedAt = -1;
-    int m_shows = 0;  // how often it came to the scene
+    std::vector<AnimatedProperty> m_animated;
+    std::map<std::string, float, std::less<>> m_floats;
+    double m_blendStart = -1;
+    int m_enableCount = 0;  // how often the figure was enabled
 };
 
-// Plays the transitions of the figure on its node, one at a time: "idle" and "run" go round, "death" and "open" keep
-// their last picture, all others go on with "idle". Each begins from the layout's own pose. A hook in a transition
-// calls the method of its name on the node's behaviours. Disabled, it holds the figure as it stands. A figure that
-// comes back to the scene begins with "idle".
+// Plays the clips of the node's figure, one at a time. Clips are the transitions of the figure's component. "idle" and
+// "run" repeat, "death" and "open" keep their last frame, and all others are followed by "idle". Each clip starts from
+// the pose in the layout. A hook in a clip calls the method of that name on the node's behaviours. Disabling the
+// animator freezes the figure. After the figure was disabled, it starts again with "idle".
 class Animator : public Behaviour {
   public:
-    // "IsAtk", "IsHit", "IsStand", "IsRun", "IsDie", or a clip's own name. Starts the clip anew.
+    // Starts a clip by a trigger ("IsAtk", "IsHit", "IsStand", "IsRun" or "IsDie") or by the clip's own name.
     void setTrigger(std::string_view trigger);
-    // "Death" plays "death" and "openbox" "open"; off, they end it.
+    // "Death" starts the clip "death", and "openbox" starts "open". False returns to "idle".
     void setBool(std::string_view name, bool value);
     void play(std::string_view clip);
     void setSpeed(double speed);
 
     std::vector<std::string> clips() const;
-    // Seconds; 0 for a clip that it lacks.
+    // Returns the clip's duration in seconds, or 0 if there is no such clip.
     double length(std::string_view clip) const;
     bool isPlaying(std::string_view clip) const { return m_clip == clip; }
-    // Holds the figure as it stands at a moment of a clip.
-    void pose(int clip, double second);
-    // Called each time the clip begins; replaced when set again.
+    // Freezes the figure at a moment of a clip.
+    void freezeAt(int clip, double second);
+    // Sets the callback for the beginning of a clip. It replaces the previous one.
     void onEnter(std::string_view clip, Action<> action);
 
   protected:
@@ -84,14 +85,14 @@ class Animator : public Behaviour {
   private:
     Figure* figure() const;
     ui::Transition* transition(std::string_view clip) const;
-    void begin(std::string_view clip);
-    void listen();  // to the clips' hooks, once
+    void startClip(std::string_view clip);
+    void connectHooks();
 
     std::string m_clip;
-    std::map<std::string, Action<>, std::less<>> m_entered;
+    std::map<std::string, Action<>, std::less<>> m_enterCallbacks;
     double m_speed = 1;
-    int m_shows = 0;  // the figure's, when it last began
-    bool m_listens = false;
+    int m_enableCount = 0;  // of the figure, when this animator was last enabled
+    bool m_hooksConnected = false;
 };
 
 }  // namespace engine

@@ -35,28 +35,28 @@ void Graph::drawRect(Color fill, float radius, float line, Color lineColor) {
     m_lineColor = lineColor;
 }
 
-void Graph::setHeld(Node* object) {
-    if (m_held.get() == object) return;
-    if (m_held) m_held->destroy();
-    m_held = object;
+void Graph::setSceneObject(Node* object) {
+    if (m_sceneObject.get() == object) return;
+    if (m_sceneObject) m_sceneObject->destroy();
+    m_sceneObject = object;
     if (!object) return;
     if (isDestroyed()) {
         object->destroy();
         return;
     }
     if (!m_holder) m_holder = Node::create("holder");
-    placeHolder();
+    positionHolder();
     object->setParent(m_holder, false);
 }
 
-void Graph::placeHolder() {
+void Graph::positionHolder() {
     const float unit = 10 / std::max(1.f, Root::inst().height());
     m_holder->setLocalPosition(worldPosition());
     m_holder->setLocalScale({unit, unit, unit});
 }
 
-Node* Graph::held() const {
-    return m_held.get();
+Node* Graph::sceneObject() const {
+    return m_sceneObject.get();
 }
 
 void Graph::onDestroy() {
@@ -64,7 +64,7 @@ void Graph::onDestroy() {
     if (m_holder) m_holder->destroy();
 }
 
-void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     const Rect place{0, 0, width(), height()};
     const bool visible = m_fill.a > 0 || (m_line > 0 && m_lineColor.a > 0);
     if (visible && m_shape == "rect")
@@ -73,9 +73,9 @@ void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look
         canvas.ellipse(place, m_fill, m_line, m_lineColor);
     else if (visible && m_shape == "polygon")
         canvas.polygon(m_points, m_fill);
-    if (!m_held) return;
-    placeHolder();
-    drawNode(m_held, canvas, toPixels * Affine::scaling(1, -1));
+    if (!m_sceneObject) return;
+    positionHolder();
+    drawNode(m_sceneObject, canvas, toPixels * Affine::scaling(1, -1));
 }
 
 }  // namespace engine::ui

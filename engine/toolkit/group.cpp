@@ -8,7 +8,7 @@
 
 namespace engine::ui {
 
-// Groups have no pivot of their own in most layouts; they scale and turn around their middle.
+// Groups scale and rotate around their centre, unless the layout sets another pivot.
 Group::Group() {
     m_pivotX = m_pivotY = 0.5f;
 }
@@ -19,19 +19,19 @@ void Group::onDestroy() {
     Widget::onDestroy();
 }
 
-void Group::placeChanged(float dx, float dy) {
-    if (m_busy) return;
-    m_busy = m_moving = true;
-    m_carried = {dx, dy};
+void Group::positionChanged(float dx, float dy) {
+    if (m_isUpdating) return;
+    m_isUpdating = m_moving = true;
+    m_movement = {dx, dy};
     const std::vector<Widget*> members = m_members;
     for (Widget* one : members) {
         one->m_shift = one->m_shift + Vec2{dx, dy};
         one->setPosition(one->x() + dx, one->y() + dy);
     }
-    m_busy = m_moving = false;
+    m_isUpdating = m_moving = false;
 }
 
-const Group* Group::carrying(const Widget* one, const Widget* other) {
+const Group* Group::groupMovingBoth(const Widget* one, const Widget* other) {
     for (const Group* group = other->group(); group; group = group->group()) {
         if (!group->m_moving) continue;
         for (const Widget* at = one; at; at = at->group())
@@ -47,15 +47,15 @@ void Group::shownChanged() {
 }
 
 void Group::memberChanged() {
-    if (m_busy || m_waiting || isDestroyed()) return;
-    update();
+    if (m_isUpdating || m_awaitsMembers || isDestroyed()) return;
+    updateBounds();
 }
 
-void Group::update() {
-    m_busy = true;
-    const bool lined = m_layout == "row" || m_layout == "column";
-    if (lined) {
-        // The line begins where its first member stands, shown or not.
+void Group::updateBounds() {
+    m_isUpdating = true;
+    const bool isLine = m_layout == "row" || m_layout == "column";
+    if (isLine) {
+        // The line begins at the position of the first member, even if that is hidden.
         const Widget* start = m_members.empty() ? nullptr : m_members.front();
         float next = !start ? 0 : m_layout == "row" ? start->left() : start->top();
         for (Widget* one : m_members) {
@@ -72,7 +72,7 @@ void Group::update() {
     float left = 0, top = 0, right = 0, bottom = 0;
     bool any = false;
     for (const Widget* one : m_members) {
-        if (lined && m_skipHidden && !one->shown()) continue;
+        if (isLine && m_skipHidden && !one->shown()) continue;
         const float x = one->left(), y = one->top();
         left = any ? std::min(left, x) : x;
         top = any ? std::min(top, y) : y;
@@ -85,30 +85,30 @@ void Group::update() {
         const bool resized = right - left != m_width || bottom - top != m_height;
         m_x = left;
         m_y = top;
-        setSizeQuietly(right - left, bottom - top);
+        setSizeSilently(right - left, bottom - top);
         if (resized && m_relations) {
-            m_busy = false;  // members go along
-            moved = Relations::hold(this) || moved;
-            m_busy = true;
+            m_isUpdating = false;  // lets the group's members move with it
+            moved = Relations::keepTiedEdge(this) || moved;
+            m_isUpdating = true;
         }
-        if (moved || resized) boundsChanged(moved, resized);
+        if (moved || resized) notifyBoundsChanged(moved, resized);
     }
-    m_busy = false;
+    m_isUpdating = false;
 }
 
 void Group::ensureBounds() {
     for (Widget* one : m_members)
         if (auto* inner = dynamic_cast<Group*>(one)) inner->ensureBounds();
-    m_waiting = false;
-    update();
+    m_awaitsMembers = false;
+    updateBounds();
 }
 
 void Group::setup(const LayoutElement& element) {
     m_layout = element.text("layout", "none");
     m_gap = element.number("gap");
-    m_skipHidden = element.yes("skip-hidden", true);
-    // Members join one by one; the component asks for the bounds once all are there.
-    m_waiting = true;
+    m_skipHidden = element.flag("skip-hidden", true);
+    // The component calls ensureBounds() after adding all members. Don't update for each of them.
+    m_awaitsMembers = true;
     Widget::setup(element);
 }
 

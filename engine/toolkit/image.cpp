@@ -9,9 +9,9 @@
 
 namespace engine::ui {
 
-// "package/name", with or without "ui://" before it; null for an empty address.
+// Finds a picture by "package/name". Ignores "ui://" and folders before the package. Returns null for an empty address.
 static std::shared_ptr<const Picture> findPicture(std::string_view address) {
-    address = Pictures::named(address);
+    address = Pictures::resolveAddress(address);
     if (address.starts_with("ui://")) address.remove_prefix(5);
     const size_t slash = address.rfind('/');
     if (slash == std::string_view::npos) return nullptr;
@@ -20,7 +20,7 @@ static std::shared_ptr<const Picture> findPicture(std::string_view address) {
     return Pictures::find(address.substr(from, slash - from), address.substr(slash + 1));
 }
 
-static void tint(Canvas& canvas, Color color) {
+static void applyTint(Canvas& canvas, Color color) {
     if (color == Color{}) return;
     Material material = canvas.material();
     material.tint = material.tint * color;
@@ -38,7 +38,7 @@ void Image::setup(const LayoutElement& element) {
     m_color = element.color("color");
     m_fill = element.text("fill");
     m_amount = element.number("amount", 1);
-    m_tiled = element.yes("tiled");
+    m_tiled = element.flag("tiled");
     const std::string flip = element.text("flip");
     m_flipX = flip == "x" || flip == "xy";
     m_flipY = flip == "y" || flip == "xy";
@@ -46,9 +46,9 @@ void Image::setup(const LayoutElement& element) {
     setPicture(element.text("picture"));
 }
 
-void Image::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void Image::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (!m_picture || width() <= 0 || height() <= 0) return;
-    tint(canvas, m_color);
+    applyTint(canvas, m_color);
     const Rect place{0, 0, width(), height()};
     if (m_flipX || m_flipY)
         canvas.setTransform(toPixels * Affine::translation(m_flipX ? width() : 0, m_flipY ? height() : 0) *
@@ -90,15 +90,15 @@ void MovieClip::setup(const LayoutElement& element) {
         std::string address = frames;
         if (const auto picture = findPicture(address.replace(place, 3, std::to_string(i)))) m_frames.push_back(picture);
     }
-    if (!m_frames.empty()) setSizeQuietly(m_frames[0]->width, m_frames[0]->height);
+    if (!m_frames.empty()) setSizeSilently(m_frames[0]->width, m_frames[0]->height);
     Widget::setup(element);
     setFrame(static_cast<int>(element.number("frame")));
-    m_playing = element.yes("playing", true);
+    m_playing = element.flag("playing", true);
 }
 
-void MovieClip::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void MovieClip::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (m_frames.empty()) return;
-    tint(canvas, m_color);
+    applyTint(canvas, m_color);
     canvas.picture(*m_frames[static_cast<size_t>(frame())], {0, 0, width(), height()});
 }
 

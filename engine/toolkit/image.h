@@ -10,7 +10,7 @@ struct Picture;
 
 namespace engine::ui {
 
-// A picture of a package.
+// Shows a picture. It can be tinted, flipped or tiled. setFillAmount() shows only a part, such as during a cooldown.
 class Image : public Widget {
   public:
     void setPicture(std::string_view address);  // "package/name" or "ui://package/name"
@@ -24,7 +24,7 @@ class Image : public Widget {
     void setup(const LayoutElement& element) override;
 
   protected:
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
 
   private:
     std::string m_address;
@@ -35,7 +35,7 @@ class Image : public Widget {
     bool m_flipX = false, m_flipY = false, m_tiled = false;
 };
 
-// Pictures shown one after another.
+// Shows a sequence of pictures as an animation.
 class MovieClip : public Widget {
   public:
     bool playing() const { return m_playing; }
@@ -48,13 +48,13 @@ class MovieClip : public Widget {
     void setup(const LayoutElement& element) override;
 
   protected:
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
 
   private:
     std::vector<std::shared_ptr<const Picture>> m_frames;
     Color m_color;
     double m_interval = 0.1, m_shownAt = 0;
-    int m_frame = 0;  // the one that showed at m_shownAt; later ones follow from the clock
+    int m_frame = 0;  // frame at the time m_shownAt; the current one is computed from the time since
     bool m_playing = true;
 };
 

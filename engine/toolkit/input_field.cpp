@@ -11,32 +11,32 @@
 
 namespace engine::ui {
 
-static Ref<InputField>& current() {
+static Ref<InputField>& focusedRef() {
     static Ref<InputField> field;
     return field;
 }
 
-static size_t before(std::string_view text, size_t at) {
+static size_t previousCharacter(std::string_view text, size_t at) {
     while (at > 0 && (static_cast<unsigned char>(text[--at]) & 0xc0) == 0x80) {
     }
     return at;
 }
 
-// Whether a class such as [0-9A-Za-z_] or [^<>] holds the character; an empty one holds all.
-static bool allows(std::string_view characters, char32_t character) {
+// Returns whether a character is in a set such as [0-9A-Za-z_] or [^<>]. An empty set contains all characters.
+static bool allowsCharacter(std::string_view characters, char32_t character) {
     if (characters.size() < 3) return true;
     size_t at = 1;
-    const bool without = characters[at] == '^';
-    if (without) ++at;
+    const bool isNegated = characters[at] == '^';
+    if (isNegated) ++at;
     const size_t end = characters.size() - 1;
     while (at < end) {
         if (characters[at] == '\\') ++at;
         const char32_t first = nextCharacter(characters, at);
         char32_t last = first;
         if (at + 1 < end && characters[at] == '-') last = nextCharacter(characters, ++at);
-        if (character >= first && character <= last) return !without;
+        if (character >= first && character <= last) return !isNegated;
     }
-    return without;
+    return isNegated;
 }
 
 void InputField::onDestroy() {
@@ -45,16 +45,16 @@ void InputField::onDestroy() {
 }
 
 void InputField::endTyping() {
-    current() = nullptr;
-    Device::typing().remove({this, &InputField::typed});
-    Device::keys().remove({this, &InputField::pressed});
+    focusedRef() = nullptr;
+    Device::textEvents().remove({this, &InputField::handleText});
+    Device::keyEvents().remove({this, &InputField::handleKey});
     Device::endTyping();
     m_composing.clear();
     m_dirty = true;
 }
 
 InputField* InputField::focusedField() {
-    return current().get();
+    return focusedRef().get();
 }
 
 bool InputField::focused() const {
@@ -64,10 +64,10 @@ bool InputField::focused() const {
 void InputField::focus() {
     if (focused() || readOnly) return;
     if (InputField* other = focusedField()) other->unfocus();
-    current() = this;
+    focusedRef() = this;
     m_caret = static_cast<int>(m_text.size());
-    Device::typing().add({this, &InputField::typed});
-    Device::keys().add({this, &InputField::pressed});
+    Device::textEvents().add({this, &InputField::handleText});
+    Device::keyEvents().add({this, &InputField::handleKey});
     const Rect onRoot = localToRoot(Rect{0, 0, width(), height()});
     const float scale = Root::inst().scale();
     Device::beginTyping({onRoot.x * scale, onRoot.y * scale, onRoot.width * scale, onRoot.height * scale});
@@ -80,8 +80,7 @@ void InputField::unfocus() {
     onFocusLost.raise();
 }
 
-// Nobody writes in a field that he doesn't see.
-void InputField::screenChanged(bool onScreen) {
+void InputField::onScreenChanged(bool onScreen) {
     if (!onScreen) unfocus();
 }
 
@@ -90,18 +89,18 @@ void InputField::shownChanged() {
     if (!shown()) unfocus();
 }
 
-void InputField::clicked(TouchEvent& event) {
+void InputField::handleClick(TouchEvent& event) {
     focus();
     if (!focused() || m_text.empty() || password || !m_composing.empty()) return;
     ensureBlock();
-    m_caret = m_block.byteAt(rootToLocal(event.position) - textPlace());
+    m_caret = m_block.byteAt(rootToLocal(event.position) - textPosition());
 }
 
-// A handler that corrects the text while the player writes leaves the caret before the same letters.
+// Keeps the caret before the same characters, because listeners may correct the text while the player writes.
 void InputField::setText(std::string_view text) {
-    const size_t behind = m_text.size() - static_cast<size_t>(m_caret);
+    const size_t bytesAfterCaret = m_text.size() - static_cast<size_t>(m_caret);
     TextField::setText(text);
-    size_t caret = m_text.size() - std::min(behind, m_text.size());
+    size_t caret = m_text.size() - std::min(bytesAfterCaret, m_text.size());
     while (caret < m_text.size() && (static_cast<unsigned char>(m_text[caret]) & 0xc0) == 0x80) ++caret;
     m_caret = static_cast<int>(caret);
     m_dirty = true;
@@ -112,7 +111,7 @@ void InputField::setPrompt(std::string_view prompt) {
     m_dirty = true;
 }
 
-void InputField::typed(const TextEvent& event) {
+void InputField::handleText(const TextEvent& event) {
     if (event.composing) {
         m_composing = event.text;
         m_dirty = true;
@@ -124,30 +123,30 @@ void InputField::typed(const TextEvent& event) {
 }
 
 void InputField::insert(std::string_view text) {
-    std::string taken;
+    std::string accepted;
     int length = utf16Length(m_text);
     for (size_t at = 0; at < text.size();) {
         const size_t start = at;
         const char32_t character = nextCharacter(text, at);
         if (character < 32 && !(character == '\n' && !m_singleLine)) continue;
-        if (!allows(m_restrict, character)) continue;
+        if (!allowsCharacter(m_allowedCharacters, character)) continue;
         length += character > 0xffff ? 2 : 1;
         if (maxLength > 0 && length > maxLength) break;
-        taken += text.substr(start, at - start);
+        accepted += text.substr(start, at - start);
     }
-    if (taken.empty()) return;
-    m_text.insert(static_cast<size_t>(m_caret), taken);
-    m_caret += static_cast<int>(taken.size());
-    edited();
+    if (accepted.empty()) return;
+    m_text.insert(static_cast<size_t>(m_caret), accepted);
+    m_caret += static_cast<int>(accepted.size());
+    textEdited();
 }
 
-void InputField::edited() {
+void InputField::textEdited() {
     invalidate();
     onChanged.raise();
 }
 
-void InputField::pressed(const KeyEvent& event) {
-    // They choose among what the input method offers.
+void InputField::handleKey(const KeyEvent& event) {
+    // While an input method composes text, it uses these keys itself.
     if (!m_composing.empty()) return;
     const size_t caret = static_cast<size_t>(m_caret);
     size_t next = caret;
@@ -159,17 +158,17 @@ void InputField::pressed(const KeyEvent& event) {
             break;
         case Key::Backspace:
             if (caret == 0) break;
-            m_caret = static_cast<int>(before(m_text, caret));
+            m_caret = static_cast<int>(previousCharacter(m_text, caret));
             m_text.erase(static_cast<size_t>(m_caret), caret - static_cast<size_t>(m_caret));
-            edited();
+            textEdited();
             break;
         case Key::Delete:
             if (next == caret) break;
             m_text.erase(caret, next - caret);
-            edited();
+            textEdited();
             break;
         case Key::Left:
-            m_caret = static_cast<int>(before(m_text, caret));
+            m_caret = static_cast<int>(previousCharacter(m_text, caret));
             break;
         case Key::Right:
             m_caret = static_cast<int>(next);
@@ -187,13 +186,13 @@ void InputField::pressed(const KeyEvent& event) {
 
 void InputField::setup(const LayoutElement& element) {
     m_prompt = element.text("prompt");
-    password = element.yes("password");
-    readOnly = element.yes("read-only");
+    password = element.flag("password");
+    readOnly = element.flag("read-only");
     maxLength = static_cast<int>(element.number("max-length"));
-    m_restrict = element.text("restrict");
+    m_allowedCharacters = element.text("restrict");
     TextField::setup(element);
-    m_singleLine = element.yes("single-line", true);
-    // What is being written keeps its letters' size.
+    m_singleLine = element.flag("single-line", true);
+    // Keep the font size constant: a long text is shifted instead.
     if (m_autosize == "shrink") m_autosize = "none";
     m_caret = static_cast<int>(m_text.size());
 }
@@ -212,35 +211,36 @@ std::vector<TextRun> InputField::runs() const {
     return {run};
 }
 
-Vec2 InputField::caretPlace() const {
+Vec2 InputField::caretPosition() const {
     if (!password) return m_block.caretAt(m_caret + static_cast<int>(m_composing.size()));
     int dots = 0;
     for (size_t at = 0; at < static_cast<size_t>(m_caret); ++dots) nextCharacter(m_text, at);
     return m_block.caretAt(dots * 3);
 }
 
-Vec2 InputField::textPlace() const {
-    Vec2 place = blockPlace();
+Vec2 InputField::textPosition() const {
+    Vec2 place = blockPosition();
     if (!focused()) return {std::max(place.x, 0.f), place.y};
-    const float caret = caretPlace().x;
+    const float caret = caretPosition().x;
     if (place.x + caret > width() - 4) place.x = width() - 4 - caret;
     if (place.x + caret < 0) place.x = -caret;
     return place;
 }
 
-void InputField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void InputField::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     ensureBlock();
-    const Vec2 place = textPlace();
+    const Vec2 place = textPosition();
     canvas.pushClip({-4, -4, width() + 8, height() + 8});
     canvas.text(m_block, place);
     if (focused()) {
-        const Vec2 caret = place + caretPlace();
-        const float letters = m_style.size * 1.2f;
+        const Vec2 caret = place + caretPosition();
+        const float lineHeight = m_style.size * 1.2f;
         if (!m_composing.empty() && !password) {
             const Vec2 from = place + m_block.caretAt(m_caret);
-            if (from.y == caret.y) canvas.rectangle({from.x, from.y + letters, caret.x - from.x, 2}, m_style.color);
+            if (from.y == caret.y) canvas.rectangle({from.x, from.y + lineHeight, caret.x - from.x, 2}, m_style.color);
         }
-        if (std::fmod(Clock::sinceStart(), 1.0) < 0.6) canvas.rectangle({caret.x, caret.y, 3, letters}, m_style.color);
+        if (std::fmod(Clock::sinceStart(), 1.0) < 0.6)
+            canvas.rectangle({caret.x, caret.y, 3, lineHeight}, m_style.color);
     }
     canvas.popClip();
 }

@@ -5,8 +5,8 @@
 
 namespace engine::ui {
 
-// A field that the player writes in. onChanged comes from the player's edits only, so a handler may set the text.
-// Lengths count UTF-16 units, as servers and other players' clients do.
+// A text field in which the player can write. Only the player's edits raise onChanged, so its listeners may call
+// setText(). Lengths are in UTF-16 units, as servers and other clients count them.
 class InputField : public TextField {
   public:
     DistinctEvent<> onChanged;
@@ -14,7 +14,7 @@ class InputField : public TextField {
 
     void setText(std::string_view text) override;
     void setPrompt(std::string_view prompt);
-    int maxLength = 0;  // 0: no limit
+    int maxLength = 0;  // 0 for no limit
     bool password = false;
     bool readOnly = false;
 
@@ -24,26 +24,26 @@ class InputField : public TextField {
     static InputField* focusedField();
 
     void setup(const LayoutElement& element) override;
-    void clicked(TouchEvent& event) override;
-    void screenChanged(bool onScreen) override;
+    void handleClick(TouchEvent& event) override;
+    void onScreenChanged(bool onScreen) override;
 
   protected:
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
     void onDestroy() override;
     void shownChanged() override;
     std::vector<TextRun> runs() const override;
 
   private:
-    void typed(const TextEvent& event);
-    void pressed(const KeyEvent& event);
+    void handleText(const TextEvent& event);
+    void handleKey(const KeyEvent& event);
     void insert(std::string_view text);
-    void edited();
+    void textEdited();
     void endTyping();
-    // Where the text lies: what is longer than the field moves along with the caret.
-    Vec2 textPlace() const;
-    Vec2 caretPlace() const;
-    std::string m_prompt, m_restrict, m_composing;
-    int m_caret = 0;  // byte
+    // Returns the position of the text. A text that is wider than the field is shifted to show the caret.
+    Vec2 textPosition() const;
+    Vec2 caretPosition() const;
+    std::string m_prompt, m_allowedCharacters, m_composing;
+    int m_caret = 0;  // offset in bytes
 };
 
 }  // namespace engine::ui

@@ -15,13 +15,13 @@ namespace engine {
 
 namespace {
 
-// Finds the line of an offset; offsets come in rising order.
-struct Lines {
+// Finds the line numbers of offsets in a text. Each offset must be at least as large as the previous one.
+struct LineCounter {
     std::string_view text;
     size_t offset = 0;
     int line = 1;
 
-    int at(std::ptrdiff_t place) {
+    int lineOf(std::ptrdiff_t place) {
         const size_t end = std::min(text.size(), static_cast<size_t>(std::max<std::ptrdiff_t>(place, 0)));
         line += static_cast<int>(std::count(text.begin() + static_cast<std::ptrdiff_t>(offset),
                                             text.begin() + static_cast<std::ptrdiff_t>(std::max(offset, end)), '\n'));
@@ -30,30 +30,30 @@ struct Lines {
     }
 };
 
-// Layouts are read on several threads.
-const std::string& shared(std::string word) {
+// Returns the copy of a string that all layouts share. Locks a mutex, because several threads read layouts.
+const std::string& sharedString(std::string word) {
     static std::mutex mutex;
     static auto* words = new std::unordered_set<std::string>;
     const std::lock_guard<std::mutex> lock(mutex);
     return *words->insert(std::move(word)).first;
 }
 
-void copy(const pugi::xml_node& node, LayoutElement& element, std::string_view file, Lines& lines) {
+void readElement(const pugi::xml_node& node, LayoutElement& element, std::string_view file, LineCounter& lines) {
     element.tag = node.name();
     element.file = file;
-    element.line = lines.at(node.offset_debug());
+    element.line = lines.lineOf(node.offset_debug());
     const auto count = [](const auto& some) { return static_cast<size_t>(std::distance(some.begin(), some.end())); };
     element.attributes.reserve(count(node.attributes()));
     for (const pugi::xml_attribute attribute : node.attributes())
-        element.attributes.emplace_back(shared(attribute.name()), shared(attribute.value()));
+        element.attributes.emplace_back(sharedString(attribute.name()), sharedString(attribute.value()));
     element.children.reserve(count(node.children()));
     for (const pugi::xml_node child : node.children()) {
         if (child.type() != pugi::node_element) continue;
-        copy(child, element.children.emplace_back(), file, lines);
+        readElement(child, element.children.emplace_back(), file, lines);
     }
 }
 
-// One number and what stands behind it; a '-' alone or an empty place is zero.
+// Reads a number and moves `at` behind it. Returns 0 if there is none, as in "-" or "".
 float readNumber(const char*& at) {
     char* end = nullptr;
     const float value = std::strtof(at, &end);
@@ -67,19 +67,19 @@ std::shared_ptr<const LayoutElement> LayoutElement::parse(std::string_view xml, 
                                                           std::string& fault) {
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
-    Lines lines{xml};
+    LineCounter lines{xml};
     if (!result || !document.document_element()) {
-        fault = file + ":" + std::to_string(lines.at(result.offset)) + ": " +
+        fault = file + ":" + std::to_string(lines.lineOf(result.offset)) + ": " +
                 (result ? "there is no element" : result.description());
         return nullptr;
     }
-    writeOut(document.document_element());
+    expandShorthand(document.document_element());
     auto root = std::make_shared<LayoutElement>();
-    copy(document.document_element(), *root, shared(file), lines);
+    readElement(document.document_element(), *root, sharedString(file), lines);
     return root;
 }
 
-void LayoutElement::fault(const std::string& text) const {
+void LayoutElement::logError(const std::string& text) const {
     Log::error("layout: " + std::string(file) + ":" + std::to_string(line) + ": " + text);
 }
 
@@ -99,7 +99,7 @@ float LayoutElement::number(std::string_view name, float fallback) const {
     return value && !value->empty() ? std::strtof(value->c_str(), nullptr) : fallback;
 }
 
-bool LayoutElement::yes(std::string_view name, bool fallback) const {
+bool LayoutElement::flag(std::string_view name, bool fallback) const {
     const std::string* value = find(name);
     return value && !value->empty() ? *value == "yes" : fallback;
 }
@@ -136,7 +136,7 @@ bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::str
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
     if (!result) {
-        fault = "line " + std::to_string(Lines{xml}.at(result.offset)) + ": " + result.description();
+        fault = "line " + std::to_string(LineCounter{xml}.lineOf(result.offset)) + ": " + result.description();
         return false;
     }
     for (const pugi::xml_node node : document.document_element().children("text"))

@@ -13,11 +13,11 @@
 
 namespace engine::ui {
 
-// While a list builds rows, what they do to its children and sizes starts no other round.
-class Busy {
+// Sets a flag while a list updates its rows, so that the changes of their sizes don't start another update.
+class UpdateScope {
   public:
-    explicit Busy(bool& flag) : m_flag(flag), m_before(std::exchange(flag, true)) {}
-    ~Busy() { m_flag = m_before; }
+    explicit UpdateScope(bool& flag) : m_flag(flag), m_before(std::exchange(flag, true)) {}
+    ~UpdateScope() { m_flag = m_before; }
 
   private:
     bool& m_flag;
@@ -39,10 +39,10 @@ void List::onDestroy() {
 void List::setup(const LayoutElement& element) {
     if (const std::string item = element.text("item"); !item.empty()) defaultItem = "ui://" + item;
     const std::string layout = element.text("layout", "column");
-    m_layout = layout == "row"     ? Lines::Row
-               : layout == "grid"  ? Lines::Grid
-               : layout == "pages" ? Lines::Pages
-                                   : Lines::Column;
+    m_layout = layout == "row"     ? Arrangement::Row
+               : layout == "grid"  ? Arrangement::Grid
+               : layout == "pages" ? Arrangement::Pages
+                                   : Arrangement::Column;
     m_columns = static_cast<int>(element.number("columns"));
     m_lines = static_cast<int>(element.number("lines"));
     const std::vector<float> gaps = element.numbers("gap");
@@ -50,13 +50,13 @@ void List::setup(const LayoutElement& element) {
     if (gaps.size() > 1) m_columnGap = gaps[1];
     m_align = element.text("align");
     m_valign = element.text("valign");
-    m_selects = element.text("select") == "single";
-    m_hint = element.text("empty");
-    m_fitItems = element.yes("fit-items");
+    m_isSelectable = element.text("select") == "single";
+    m_emptyHint = element.text("empty");
+    m_fitItems = element.flag("fit-items");
     if (const std::vector<float> margin = element.numbers("margin"); margin.size() == 4)
         m_margin = {margin[0], margin[1], margin[2], margin[3]};
-    const bool across = m_layout == Lines::Row || m_layout == Lines::Pages;
-    const std::string scroll = element.text("scroll", across ? "horizontal" : "vertical");
+    const bool isHorizontal = m_layout == Arrangement::Row || m_layout == Arrangement::Pages;
+    const std::string scroll = element.text("scroll", isHorizontal ? "horizontal" : "vertical");
     m_clips = scroll != "none" && element.text("overflow") != "visible";
     if (scroll != "none") {
         m_scrollPane = new ScrollPane(this, scroll != "vertical", scroll != "horizontal");
@@ -70,26 +70,26 @@ void List::setup(const LayoutElement& element) {
         Widget* made = addItemFromPool(row.has("item") ? "ui://" + row.text("item") : std::string());
         if (made) made->setup(row);
     }
-    arrange();
+    arrangeRows();
 }
 
 // ---- Rows and their pool
 
 static std::string addressOfRow(const Widget* row) {
     const auto* component = dynamic_cast<const Component*>(row);
-    return component && component->item() ? component->item()->url() : std::string();
+    return component && component->packageComponent() ? component->packageComponent()->url() : std::string();
 }
 
-// One kind, however its address is written.
-static std::string kindOf(std::string_view url) {
-    const PackageItem* item = Package::itemByUrl(url);
+// Converts both forms of a component's address to the one with ids, so that addresses can be compared.
+static std::string fullAddress(std::string_view url) {
+    const PackageComponent* item = Package::componentByUrl(url);
     return item ? item->url() : std::string(url);
 }
 
 Widget* List::getFromPool(std::string_view url) {
     if (url.empty()) url = defaultItem;
     if (url.empty()) return nullptr;
-    std::vector<Ref<Widget>>& rows = m_pool[kindOf(url)];
+    std::vector<Ref<Widget>>& rows = m_pool[fullAddress(url)];
     while (!rows.empty()) {
         Widget* row = rows.back();
         rows.pop_back();
@@ -105,11 +105,11 @@ Widget* List::getFromPool(std::string_view url) {
 void List::returnToPool(Widget* row) {
     if (!row || row->isDestroyed()) return;
     std::vector<Ref<Widget>>& rows = m_pool[addressOfRow(row)];
-    // One that was returned before doesn't come out twice.
+    // A row without a parent may be in the pool already, because the caller may return it twice.
     const auto same = [row](const Ref<Widget>& one) { return one.get() == row; };
     if (!row->parent() && std::ranges::any_of(rows, same)) return;
     row->removeFromParent();
-    row->onClick.remove({this, &List::rowTapped});
+    row->onClick.remove({this, &List::handleRowTap});
     rows.emplace_back(row);
 }
 
@@ -130,23 +130,23 @@ void List::removeChildrenToPool() {
     while (numChildren() > 0) removeChildToPoolAt(numChildren() - 1);
 }
 
-std::string List::addressOf(int index) const {
+std::string List::addressOfItem(int index) const {
     const std::string url = itemProvider ? itemProvider(index) : std::string();
     return url.empty() ? defaultItem : url;
 }
 
-// ---- Counts
+// ---- Number of rows
 
 void List::showRows(int count, Renderer render, std::function<void(int index)> tapped) {
     itemRenderer = std::move(render);
     m_tapped = std::move(tapped);
-    constexpr int mostThatAllExist = 50;
-    if (count > mostThatAllExist && m_scrollPane) setVirtual();
+    constexpr int maxWithoutVirtualMode = 50;
+    if (count > maxWithoutVirtualMode && m_scrollPane) setVirtual();
     setNumItems(count);
 }
 
-void List::showHint() {
-    if (Widget* hint = m_hint.empty() || !parent() ? nullptr : parent()->child(m_hint))
+void List::updateEmptyHint() {
+    if (Widget* hint = m_emptyHint.empty() || !parent() ? nullptr : parent()->child(m_emptyHint))
         hint->setVisible(numItems() == 0);
 }
 
@@ -154,7 +154,7 @@ int List::numItems() const {
     return m_virtual ? static_cast<int>(m_cells.size()) : numChildren();
 }
 
-// Rows of the layout stay until there is a count.
+// The rows of the layout stay until setNumItems() is called.
 void List::setVirtual() {
     if (m_virtual) return;
     m_virtual = true;
@@ -162,29 +162,29 @@ void List::setVirtual() {
 }
 
 void List::setNumItems(int count) {
-    // No reader would see the end of a longer one, and the game would stand still while it is made.
-    const int most = m_virtual ? 1000000 : 10000;
-    if (count > most) throw std::length_error("a list of " + std::to_string(count) + " rows is too long");
+    // Longer lists would block the game for too long while they are made.
+    const int maxCount = m_virtual ? 1000000 : 10000;
+    if (count > maxCount) throw std::length_error("a list of " + std::to_string(count) + " rows is too long");
     count = std::max(count, 0);
     if (m_selected >= count) m_selected = -1;
     if (m_virtual) {
         if (m_rows.empty()) removeChildrenToPool();
         m_cells.resize(static_cast<size_t>(count));
         refreshVirtualList();
-        return showHint();
+        return updateEmptyHint();
     }
-    // They take a fifth of a second and more.
-    constexpr int mostAtOnce = 300;
-    if (count > mostAtOnce && numChildren() <= mostAtOnce)
+    // Making more rows than this takes 0.2 seconds or longer.
+    constexpr int maxAtOnce = 300;
+    if (count > maxAtOnce && numChildren() <= maxAtOnce)
         Log::warning(format("the list {0} makes {1} rows at once: call setVirtual()", name, count));
     {
-        const Busy busy(m_busy);
-        const Renderer render = itemRenderer;  // which may show something else
+        const UpdateScope scope(m_isUpdating);
+        const Renderer render = itemRenderer;  // a copy, as the renderer may replace it
         while (numChildren() > count) removeChildToPoolAt(numChildren() - 1);
         for (int i = 0; i < count && !isDestroyed(); ++i) {
             Widget* row = childAt(i);
-            const std::string url = addressOf(i);
-            if (row && itemProvider && addressOfRow(row) != kindOf(url)) {
+            const std::string url = addressOfItem(i);
+            if (row && itemProvider && addressOfRow(row) != fullAddress(url)) {
                 returnToPool(row);
                 row = nullptr;
             }
@@ -193,22 +193,22 @@ void List::setNumItems(int count) {
                 if (!row) break;
                 addChildAt(row, i);
             }
-            if (render) guarded("list row", [&] { render(i, row); });
+            if (render) tryOrLog("list row", [&] { render(i, row); });
         }
     }
-    arrange();
-    showSelection();
-    showHint();
+    arrangeRows();
+    restoreSelection();
+    updateEmptyHint();
 }
 
 void List::refreshVirtualList() {
     if (!m_virtual) return setNumItems(numItems());
-    m_placesOld = m_rowsOld = true;
+    m_positionsOutdated = m_rowsOutdated = true;
     renderVisible();
 }
 
 int List::childIndexToItemIndex(int child) const {
-    return itemOf(childAt(child));
+    return itemIndexOf(childAt(child));
 }
 
 int List::itemIndexToChildIndex(int item) const {
@@ -217,27 +217,27 @@ int List::itemIndexToChildIndex(int item) const {
     return row >= 0 && row < static_cast<int>(m_rows.size()) ? childIndex(m_rows[static_cast<size_t>(row)]) : -1;
 }
 
-int List::itemOf(const Widget* row) const {
+int List::itemIndexOf(const Widget* row) const {
     if (!m_virtual) return childIndex(row);
     const auto found = std::ranges::find(m_rows, row);
     return !row || found == m_rows.end() ? -1 : m_firstRow + static_cast<int>(found - m_rows.begin());
 }
 
-// ---- Places
+// ---- Positions
 
-// Sets places one after another: a column, a row, a grid filled line by line, or pages of lines and columns.
 namespace {
-using Lines = List::Lines;
+using Arrangement = List::Arrangement;
 
-class Places {
+// Computes the positions of cells one after another: in a column, in a row, in a grid line by line, or in pages.
+class CellPositions {
   public:
-    Places(Lines layout, int columns, int lines, Vec2 gap, Vec2 view)
+    CellPositions(Arrangement layout, int columns, int lines, Vec2 gap, Vec2 view)
         : m_layout(layout), m_columns(columns), m_lines(lines), m_gap(gap), m_view(view) {}
 
-    Rect next(float width, float height) {
-        if (m_layout == Lines::Pages) return nextOnPage(width, height);
-        const bool row = m_layout == Lines::Row;
-        const bool grid = m_layout == Lines::Grid || (!row && m_columns > 1);
+    Rect nextCellArea(float width, float height) {
+        if (m_layout == Arrangement::Pages) return nextOnPage(width, height);
+        const bool row = m_layout == Arrangement::Row;
+        const bool grid = m_layout == Arrangement::Grid || (!row && m_columns > 1);
         const bool full = m_columns > 0 ? m_inLine >= m_columns : m_at.x + width > m_view.x + 0.5f;
         if (m_inLine > 0 && ((grid && full) || (!row && !grid))) {
             m_at = {0, m_at.y + m_lineHeight + m_gap.y};
@@ -252,7 +252,7 @@ class Places {
         return place;
     }
 
-    // Where the line or page of the last place begins, along the way that the list scrolls.
+    // Returns where the line or page of the last cell begins, in the scroll direction.
     float lineStart() const { return m_lineStart; }
 
   private:
@@ -268,138 +268,142 @@ class Places {
                 static_cast<float>(onPage / columns) * (height + m_gap.y), width, height};
     }
 
-    Lines m_layout;
+    Arrangement m_layout;
     int m_columns, m_lines, m_inLine = 0, m_count = 0;
     Vec2 m_gap, m_view, m_at;
     float m_lineHeight = 0, m_lineStart = 0;
 };
 
-float spare(const std::string& align, float room) {
+float alignmentOffset(const std::string& align, float room) {
     if (room <= 0 || align.empty()) return 0;
     return align == "center" || align == "middle" ? room / 2 : align == "right" || align == "bottom" ? room : 0;
 }
 }  // namespace
 
-// Gives every cell its place, by the sizes that they have.
-void List::placeCells() {
+void List::positionCells() {
     const Rect view = viewArea();
-    Places places(m_layout, m_columns, m_lines, {m_columnGap, m_lineGap}, {view.width, view.height});
+    CellPositions positions(m_layout, m_columns, m_lines, {m_columnGap, m_lineGap}, {view.width, view.height});
     float width = 0, height = 0;
     for (Cell& cell : m_cells) {
-        cell.place = places.next(cell.place.width, cell.place.height);
-        cell.lineStart = places.lineStart();
-        width = std::max(width, cell.place.x + cell.place.width);
-        height = std::max(height, cell.place.y + cell.place.height);
+        cell.area = positions.nextCellArea(cell.area.width, cell.area.height);
+        cell.lineStart = positions.lineStart();
+        width = std::max(width, cell.area.x + cell.area.width);
+        height = std::max(height, cell.area.y + cell.area.height);
     }
-    // The last line of a grid may be shorter.
-    for (size_t i = 0, end = 0; m_layout == Lines::Grid && i < m_cells.size();) {
-        while (end < m_cells.size() && m_cells[end].place.y == m_cells[i].place.y) ++end;
-        const Rect last = m_cells[end - 1].place;
-        for (; i < end; ++i) m_cells[i].place.x += spare(m_align, width - last.x - last.width);
+    // Align each line of a grid by itself, because the last one may be shorter.
+    for (size_t i = 0, end = 0; m_layout == Arrangement::Grid && i < m_cells.size();) {
+        while (end < m_cells.size() && m_cells[end].area.y == m_cells[i].area.y) ++end;
+        const Rect last = m_cells[end - 1].area;
+        for (; i < end; ++i) m_cells[i].area.x += alignmentOffset(m_align, width - last.x - last.width);
     }
-    const Vec2 shift{spare(m_align, view.width - width), spare(m_valign, view.height - height)};
+    const Vec2 shift{alignmentOffset(m_align, view.width - width), alignmentOffset(m_valign, view.height - height)};
     if (shift.x > 0 || shift.y > 0) {
         for (Cell& cell : m_cells) {
-            cell.place.x += shift.x;
-            cell.place.y += shift.y;
-            cell.lineStart += m_layout == Lines::Row || m_layout == Lines::Pages ? shift.x : shift.y;
+            cell.area.x += shift.x;
+            cell.area.y += shift.y;
+            cell.lineStart += m_layout == Arrangement::Row || m_layout == Arrangement::Pages ? shift.x : shift.y;
         }
     }
     if (m_scrollPane) m_scrollPane->setContentSize(width, height);
 }
 
-void List::arrange() {
-    if (m_virtual || m_busy || isDestroyed()) return;
-    const Busy busy(m_busy);
+void List::arrangeRows() {
+    if (m_virtual || m_isUpdating || isDestroyed()) return;
+    const UpdateScope scope(m_isUpdating);
     const Rect view = viewArea();
     m_cells.resize(m_children.size());
     for (size_t i = 0; i < m_cells.size(); ++i) {
         Widget* row = m_children[i];
-        if (m_fitItems && m_layout == Lines::Column && m_columns < 2) row->setWidth(view.width);
-        if (m_fitItems && m_layout == Lines::Row) row->setHeight(view.height);
-        m_cells[i].place.width = row->width();
-        m_cells[i].place.height = row->height();
+        if (m_fitItems && m_layout == Arrangement::Column && m_columns < 2) row->setWidth(view.width);
+        if (m_fitItems && m_layout == Arrangement::Row) row->setHeight(view.height);
+        m_cells[i].area.width = row->width();
+        m_cells[i].area.height = row->height();
     }
-    placeCells();
+    positionCells();
     for (size_t i = 0; i < m_cells.size() && i < m_children.size(); ++i) {
         Widget* row = m_children[i];
-        const Rect& place = m_cells[i].place;
+        const Rect& place = m_cells[i].area;
         const Vec2 pivot =
             row->anchored() ? Vec2{row->pivot().x * row->width(), row->pivot().y * row->height()} : Vec2{};
         row->setPosition(place.x + pivot.x, place.y + pivot.y);
     }
-    hearTaps();
-    // A listener to scrolling may have changed the rows.
-    if (m_cells.size() != m_children.size()) layoutLater();
+    listenForTaps();
+    // A listener of onScroll may have added or removed rows.
+    if (m_cells.size() != m_children.size()) requestLayout();
 }
 
-// Rows that never existed count with the size of the first of their kind, before that with their layout's.
-void List::sizeCells() {
+// Estimates the sizes of rows that don't exist yet. Takes the size of the first rendered row with the same component,
+// or else the size in the component's layout.
+void List::estimateSizes() {
     const Rect view = viewArea();
     const auto sizeOf = [this](const std::string& url) {
-        const auto known = m_sizes.find(url);
-        if (known != m_sizes.end()) return known->second;
-        const PackageItem* item = Package::itemByUrl(url);
+        const auto known = m_estimatedSizes.find(url);
+        if (known != m_estimatedSizes.end()) return known->second;
+        const PackageComponent* item = Package::componentByUrl(url);
         return item ? item->layout()->pair("size") : Vec2{100, 100};
     };
     Vec2 size = sizeOf(defaultItem);
     for (size_t i = 0; i < m_cells.size(); ++i) {
         Cell& cell = m_cells[i];
         if (!cell.measured) {
-            if (itemProvider) size = sizeOf(addressOf(static_cast<int>(i)));
-            cell.place.width = size.x;
-            cell.place.height = size.y;
+            if (itemProvider) size = sizeOf(addressOfItem(static_cast<int>(i)));
+            cell.area.width = size.x;
+            cell.area.height = size.y;
         }
-        if (m_fitItems && m_layout == Lines::Column) cell.place.width = view.width;
-        if (m_fitItems && m_layout == Lines::Row) cell.place.height = view.height;
+        if (m_fitItems && m_layout == Arrangement::Column) cell.area.width = view.width;
+        if (m_fitItems && m_layout == Arrangement::Row) cell.area.height = view.height;
     }
 }
 
-// The first cell in view and the one after the last. Lines stand in order, so the search doesn't grow with the list.
+// Returns the index of the first cell in view and the index after the last one. A binary search keeps this fast in long
+// lists.
 std::pair<int, int> List::cellsInView() const {
     const Rect view = viewArea();
     const Vec2 offset = m_scrollPane ? m_scrollPane->offset() : Vec2{};
-    const bool across = m_layout == Lines::Row || m_layout == Lines::Pages;
-    const float from = across ? -offset.x : -offset.y, to = from + (across ? view.width : view.height);
+    const bool isHorizontal = m_layout == Arrangement::Row || m_layout == Arrangement::Pages;
+    const float from = isHorizontal ? -offset.x : -offset.y, to = from + (isHorizontal ? view.width : view.height);
     auto first = std::ranges::upper_bound(m_cells, from, {}, &Cell::lineStart);
     if (first != m_cells.begin())
         first = std::ranges::lower_bound(m_cells.begin(), first, std::prev(first)->lineStart, {}, &Cell::lineStart);
     const auto last = std::ranges::lower_bound(first, m_cells.end(), to, {}, &Cell::lineStart);
-    const auto end = [across](const Rect& place) { return across ? place.x + place.width : place.y + place.height; };
-    while (first != last && end(first->place) <= from) ++first;
+    const auto end = [isHorizontal](const Rect& place) {
+        return isHorizontal ? place.x + place.width : place.y + place.height;
+    };
+    while (first != last && end(first->area) <= from) ++first;
     return {static_cast<int>(first - m_cells.begin()), static_cast<int>(last - m_cells.begin())};
 }
 
 void List::renderVisible() {
-    // What a renderer asks of its own list is done after it.
-    m_viewOld = true;
-    if (m_busy || isDestroyed()) return;
-    const Busy busy(m_busy);
-    const Renderer render = itemRenderer;  // which may show something else
-    // What the player looks at stays where it is, whatever turns out larger or smaller above it.
-    const auto place = [this](int item) {
-        const Rect& cell = m_cells[static_cast<size_t>(item)].place;
+    // If a renderer calls this function, the running update repeats its loop below.
+    m_viewOutdated = true;
+    if (m_isUpdating || isDestroyed()) return;
+    const UpdateScope scope(m_isUpdating);
+    const Renderer render = itemRenderer;  // a copy, as the renderer may replace it
+    // Find the first row in view. It stays in its place on the screen when the sizes of rows above it change.
+    const auto positionOf = [this](int item) {
+        const Rect& cell = m_cells[static_cast<size_t>(item)].area;
         return Vec2{cell.x, cell.y};
     };
     const Vec2 position = m_scrollPane ? m_scrollPane->position() : Vec2{};
     const Rect shown{position.x, position.y, viewArea().width, viewArea().height};
-    const int known = std::min(m_firstRow + static_cast<int>(m_rows.size()), numItems());
-    int kept = m_firstRow;
-    while (kept < known && !shown.contains(place(kept))) ++kept;
-    // A row that has another size than expected moves the ones behind it.
-    for (int round = 0; round < 4 && m_viewOld; ++round) {
-        if (std::exchange(m_placesOld, false)) {
-            const bool keeps = m_scrollPane && kept < std::min(known, numItems());
-            const Vec2 was = keeps ? place(kept) : Vec2{}, at = keeps ? m_scrollPane->position() : Vec2{};
-            sizeCells();
-            placeCells();
-            if (keeps && !(place(kept) == was)) m_scrollPane->standAt(at + place(kept) - was);
+    const int endOfRows = std::min(m_firstRow + static_cast<int>(m_rows.size()), numItems());
+    int anchor = m_firstRow;
+    while (anchor < endOfRows && !shown.contains(positionOf(anchor))) ++anchor;
+    // Repeat this if a row turns out to have another size than estimated, because that moves the rows behind it.
+    for (int round = 0; round < 4 && m_viewOutdated; ++round) {
+        if (std::exchange(m_positionsOutdated, false)) {
+            const bool hasAnchor = m_scrollPane && anchor < std::min(endOfRows, numItems());
+            const Vec2 was = hasAnchor ? positionOf(anchor) : Vec2{},
+                       at = hasAnchor ? m_scrollPane->position() : Vec2{};
+            estimateSizes();
+            positionCells();
+            if (hasAnchor && !(positionOf(anchor) == was)) m_scrollPane->correctPosition(at + positionOf(anchor) - was);
         }
-        m_viewOld = false;
-        const bool renderAll = std::exchange(m_rowsOld, false);
+        m_viewOutdated = false;
+        const bool renderAll = std::exchange(m_rowsOutdated, false);
         const auto [first, last] = cellsInView();
 
-        // Rows stay with their item while they can, so that what moves or glows on them goes on there.
+        // Keep each row with its item if possible, so that its animations and effects continue.
         const std::vector<Widget*> before = std::move(m_rows);
         m_rows.assign(static_cast<size_t>(last - first), nullptr);
         for (size_t i = 0; i < before.size(); ++i) {
@@ -407,7 +411,7 @@ void List::renderVisible() {
             Widget* row = before[i];
             if (!row) continue;
             if (item >= first && item < last &&
-                !(renderAll && itemProvider && addressOfRow(row) != kindOf(addressOf(item))))
+                !(renderAll && itemProvider && addressOfRow(row) != fullAddress(addressOfItem(item))))
                 m_rows[static_cast<size_t>(item - first)] = row;
             else
                 returnToPool(row);
@@ -420,48 +424,48 @@ void List::renderVisible() {
             Widget* row = m_rows[i];
             const bool isNew = !row;
             if (isNew) {
-                const std::string url = addressOf(item);
+                const std::string url = addressOfItem(item);
                 row = getFromPool(url);
                 if (!row) continue;
                 addChildAt(row, depth);
                 m_rows[i] = row;
             }
-            const Rect expected = m_cells[static_cast<size_t>(item)].place;
-            if (m_fitItems && m_layout == Lines::Column) row->setWidth(expected.width);
-            if (m_fitItems && m_layout == Lines::Row) row->setHeight(expected.height);
-            if ((isNew || renderAll) && render) guarded("list row", [&] { render(item, row); });
+            const Rect expected = m_cells[static_cast<size_t>(item)].area;
+            if (m_fitItems && m_layout == Arrangement::Column) row->setWidth(expected.width);
+            if (m_fitItems && m_layout == Arrangement::Row) row->setHeight(expected.height);
+            if ((isNew || renderAll) && render) tryOrLog("list row", [&] { render(item, row); });
             if (isDestroyed()) return;
-            // The renderer may have changed the count or taken the row away.
+            // The renderer may have changed the number of rows or removed this one.
             if (item >= numItems()) break;
             if (m_rows[i] != row) continue;
             ++depth;
             Cell& cell = m_cells[static_cast<size_t>(item)];
             cell.measured = true;
-            const Vec2 size{m_fitItems && m_layout == Lines::Column ? expected.width : row->width(),
-                            m_fitItems && m_layout == Lines::Row ? expected.height : row->height()};
+            const Vec2 size{m_fitItems && m_layout == Arrangement::Column ? expected.width : row->width(),
+                            m_fitItems && m_layout == Arrangement::Row ? expected.height : row->height()};
             if (size == Vec2{expected.width, expected.height}) continue;
-            cell.place.width = size.x;
-            cell.place.height = size.y;
-            m_sizes.try_emplace(itemProvider ? addressOf(item) : defaultItem, size);
-            m_placesOld = m_viewOld = true;
+            cell.area.width = size.x;
+            cell.area.height = size.y;
+            m_estimatedSizes.try_emplace(itemProvider ? addressOfItem(item) : defaultItem, size);
+            m_positionsOutdated = m_viewOutdated = true;
         }
         for (size_t i = 0; i < m_rows.size() && m_firstRow + static_cast<int>(i) < numItems(); ++i) {
-            const Rect& cell = m_cells[static_cast<size_t>(m_firstRow) + i].place;
+            const Rect& cell = m_cells[static_cast<size_t>(m_firstRow) + i].area;
             if (m_rows[i]) m_rows[i]->setPosition(cell.x, cell.y);
         }
     }
-    hearTaps();
-    showSelection();
+    listenForTaps();
+    restoreSelection();
 }
 
 void List::ensureBounds() {
     if (m_virtual)
         renderVisible();
     else
-        arrange();
+        arrangeRows();
 }
 
-// Rows that stand in the layout may be linked with its controllers.
+// Passes the change to the rows, because their buttons may be linked to the controller.
 void List::controllerChanged(Controller* controller) {
     Component::controllerChanged(controller);
     const std::vector<Widget*> rows = m_children;
@@ -469,59 +473,59 @@ void List::controllerChanged(Controller* controller) {
 }
 
 void List::sizeChanged() {
-    m_placesOld = true;
-    layoutLater();
+    m_positionsOutdated = true;
+    requestLayout();
 }
 
 void List::childrenChanged() {
-    // Rows that were taken away by hand are no longer this list's to place.
+    // Forget the rows that the caller has removed.
     for (Widget*& row : m_rows)
         if (row && childIndex(row) < 0) row = nullptr;
-    if (m_busy) return;
-    hearTaps();
-    layoutLater();
+    if (m_isUpdating) return;
+    listenForTaps();
+    requestLayout();
 }
 
 void List::childBoundsChanged(Widget* child) {
-    if (!m_busy) layoutLater();
+    if (!m_isUpdating) requestLayout();
 }
 
 void List::setLineGap(float gap) {
     m_lineGap = gap;
-    m_placesOld = true;
-    layoutLater();
+    m_positionsOutdated = true;
+    requestLayout();
 }
 
 void List::scrollToView(int index, bool animated, bool first) {
     ensureBounds();
     if (!m_scrollPane || index < 0 || index >= static_cast<int>(m_cells.size())) return;
     if (animated)
-        return m_scrollPane->glideTo([this, index, first] {
+        return m_scrollPane->scrollSmoothly([this, index, first] {
             return index < static_cast<int>(m_cells.size())
-                       ? m_scrollPane->positionFor(m_cells[static_cast<size_t>(index)].place, first)
+                       ? m_scrollPane->positionToShow(m_cells[static_cast<size_t>(index)].area, first)
                        : m_scrollPane->position();
         });
-    // Rows that come into view on the way may be larger than expected.
+    // Repeat this if rows that come into view have another size than estimated.
     for (int round = 0; round < 4; ++round) {
-        const Rect place = m_cells[static_cast<size_t>(index)].place;
+        const Rect place = m_cells[static_cast<size_t>(index)].area;
         m_scrollPane->scrollToView(place, false, first);
         if (index >= static_cast<int>(m_cells.size())) return;
-        const Rect now = m_cells[static_cast<size_t>(index)].place;
+        const Rect now = m_cells[static_cast<size_t>(index)].area;
         if (now.x == place.x && now.y == place.y && now.height == place.height) return;
     }
 }
 
 void List::resizeToFit(int count, float minimum) {
-    // Rows that come to exist by it may be larger than expected.
+    // Do this twice, because rows that come into view may have another size than estimated.
     for (int round = 0; round < 2; ++round) {
         ensureBounds();
         Vec2 least, most;
         for (int i = 0; i < std::min(count, static_cast<int>(m_cells.size())); ++i) {
-            const Rect& place = m_cells[static_cast<size_t>(i)].place;
+            const Rect& place = m_cells[static_cast<size_t>(i)].area;
             least = i == 0 ? Vec2{place.x, place.y} : Vec2{std::min(least.x, place.x), std::min(least.y, place.y)};
             most = {std::max(most.x, place.x + place.width), std::max(most.y, place.y + place.height)};
         }
-        if (m_layout == Lines::Row)
+        if (m_layout == Arrangement::Row)
             setWidth(std::max(minimum, most.x - least.x + m_margin.x + m_margin.width));
         else
             setHeight(std::max(minimum, most.y - least.y + m_margin.y + m_margin.height));
@@ -529,39 +533,39 @@ void List::resizeToFit(int count, float minimum) {
     ensureBounds();
 }
 
-// ---- Choice
+// ---- Taps and selection
 
-// A renderer that sets a row's click handler has removed the list's.
-void List::hearTaps() {
-    for (Widget* row : m_children) row->onClick.addOnce({this, &List::rowTapped});
+// Adds the list's listener again to rows whose renderer has replaced all listeners by onClick.set().
+void List::listenForTaps() {
+    for (Widget* row : m_children) row->onClick.addOnce({this, &List::handleRowTap});
 }
 
-void List::rowTapped(TouchEvent& event) {
+void List::handleRowTap(TouchEvent& event) {
     Widget* row = event.sender;
-    const int index = itemOf(row);
+    const int index = itemIndexOf(row);
     if (index < 0) return;
-    if (m_selects) setSelectedIndex(index);
+    if (m_isSelectable) setSelectedIndex(index);
     onClickItem.raise(row);
-    // What stands in the row and hears taps itself, such as a button, is something else than the row.
+    // A tap on a part of the row that has a listener, such as a button, doesn't count as a tap on the row.
     for (Widget* one = event.target; one && one != row; one = one->parent()) {
-        // A list within the row hears its own rows, also when nobody asks it.
+        // A nested list always adds one click listener to its rows. Don't count it if that list does nothing on a tap.
         const auto* inner = dynamic_cast<const List*>(one->parent());
-        const bool isAsked = !inner || inner->m_tapped || inner->m_selects || !inner->onClickItem.empty();
-        if (one->onClick.size() > (isAsked ? 0U : 1U)) return;
+        const bool usesTaps = !inner || inner->m_tapped || inner->m_isSelectable || !inner->onClickItem.empty();
+        if (one->onClick.size() > (usesTaps ? 0U : 1U)) return;
     }
-    const std::function<void(int)> tapped = m_tapped;  // which may show something else
+    const std::function<void(int)> tapped = m_tapped;  // a copy, as the call may replace it
     if (tapped) tapped(index);
 }
 
 void List::setSelectedIndex(int index) {
     m_selected = index >= 0 && index < numItems() ? index : -1;
     for (Widget* row : m_children)
-        if (auto* button = dynamic_cast<Button*>(row)) button->setSelected(itemOf(row) == m_selected);
+        if (auto* button = dynamic_cast<Button*>(row)) button->setSelected(itemIndexOf(row) == m_selected);
 }
 
-// Reused rows bring their old state along.
-void List::showSelection() {
-    if (m_selects) setSelectedIndex(m_selected);
+// Selects the row again, because reused rows may still look selected.
+void List::restoreSelection() {
+    if (m_isSelectable) setSelectedIndex(m_selected);
 }
 
 }  // namespace engine::ui

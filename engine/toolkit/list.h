@@ -12,42 +12,42 @@
 
 namespace engine::ui {
 
-// Rows of one kind or several, in a column, a row or a grid. Setting the count renders at once and the rows exist when
-// the call returns. Rows are reused: their pages, texts and effects stay as left, their visibility, scale and opacity
-// are the layout's again. In virtual mode only rows in view exist.
+// A list of rows in a column, a row, a grid or pages. Rows can be of different components. They exist and are rendered
+// as soon as their number is set. Rows are reused: their pages, texts and effects stay as they were, while visibility,
+// scale and opacity are reset. In virtual mode, only the rows in view exist.
 class List : public Component {
   public:
-    enum class Lines { Column, Row, Grid, Pages };
+    enum class Arrangement { Column, Row, Grid, Pages };
     using Renderer = std::function<void(int index, Widget* row)>;
 
     List();
 
-    // Shows the items, each in a row of its own, and says which one is tapped. Either may ask for the index as well:
+    // Shows each item in a row. `tapped` runs when the player taps a row. Both functions may take the index, too:
     //
     //     list->show<UI_mailItem>(
     //         mails, [](UI_mailItem& row, const OneMail& mail) { row.m_titleTxt->setText(mail.title); },
     //         [](const OneMail& mail) { MailSys::inst().ShowMail(mail.id); });
     //
-    // The list keeps the items. Shown again, what the player looks at stays in its place. Of a long list only the rows
-    // in view exist. A number in place of the items shows as many rows, and gives each its index.
+    // The list keeps a copy of the items. If they are shown again, the scroll position doesn't change. A long list
+    // turns on virtual mode. Instead of items, a number of rows can be passed; both functions then only take the index.
     template <class Row, class Items, class Render, class Tap = std::nullptr_t>
     void show(Items items, Render render, Tap tapped = nullptr);
-    // Rows that a method of the window fills: list->show(mails.size(), this, &MailView::RenderMail).
+    // Shows rows that a method of the window renders: list->show(mails.size(), this, &MailView::RenderMail).
     template <class Window, class Row>
     void show(size_t count, Window* window, void (Window::*render)(int index, Row& row),
               std::function<void(int index)> tapped = nullptr) {
         const auto renderRow = [=](int index, Widget* row) { (window->*render)(index, dynamic_cast<Row&>(*row)); };
         showRows(static_cast<int>(count), renderRow, std::move(tapped));
     }
-    // The row that shows an item, or null where none does.
+    // Returns the row that shows an item, or null if there is none.
     template <class Row>
     Row* row(int item) const {
         return dynamic_cast<Row*>(childAt(itemIndexToChildIndex(item)));
     }
 
-    // Below `show`: rows without a type, and a count that the caller keeps.
+    // An alternative to show(), in which rows have no type: set itemRenderer, then call setNumItems().
     Renderer itemRenderer;
-    // Address of each row's component, where kinds mix.
+    // Returns the address of a row's component. Set this if the list has rows of different components.
     std::function<std::string(int index)> itemProvider;
     std::string defaultItem;
 
@@ -55,12 +55,12 @@ class List : public Component {
     void setNumItems(int count);
     void setVirtual();
     bool isVirtual() const { return m_virtual; }
-    // Renders the rows again that there are.
+    // Renders all existing rows again.
     void refreshVirtualList();
     int childIndexToItemIndex(int child) const;
     int itemIndexToChildIndex(int item) const;
 
-    // By hand.
+    // These functions let the caller add and remove rows one by one. Removed rows stay in a pool, to be reused.
     Widget* addItemFromPool(std::string_view url = {});
     Widget* getFromPool(std::string_view url = {});
     void returnToPool(Widget* row);
@@ -73,7 +73,8 @@ class List : public Component {
     void setSelectedIndex(int index);
 
     void scrollToView(int index, bool animated = false, bool first = false);
-    // As high (or wide) as `count` rows, at least `minimum`.
+    // Makes the list as high as its first `count` rows, but at least `minimum`. Sets the width if the rows are side by
+    // side.
     void resizeToFit(int count = 1 << 30, float minimum = 0);
     float lineGap() const { return m_lineGap; }
     void setLineGap(float gap);
@@ -89,48 +90,48 @@ class List : public Component {
     void childBoundsChanged(Widget* child) override;
 
   private:
-    // Where a row stands in the content, whether it exists or not.
+    // Position and size of a row in the list's content. In virtual mode, the row itself may not exist.
     struct Cell {
-        Rect place;
-        float lineStart = 0;    // of its line or page, along the way that the list scrolls
-        bool measured = false;  // virtual mode: the size is a rendered row's, not the layout's
+        Rect area;
+        float lineStart = 0;    // where its line or page begins, in the scroll direction
+        bool measured = false;  // virtual mode: the size is that of a rendered row, not an estimate
     };
-    // Tells of an item, and of its index where that is asked for.
+    // Calls a function with an item, and with its index if the function takes it.
     template <class Items, class Call, class... Row>
-    static void tell(const Items& items, int index, Call& call, Row&... row);
+    static void callWithItem(const Items& items, int index, Call& call, Row&... row);
     void showRows(int count, Renderer render, std::function<void(int index)> tapped);
-    void showHint();
-    std::string addressOf(int index) const;
-    void sizeCells();
-    void placeCells();
-    void arrange();
+    void updateEmptyHint();
+    std::string addressOfItem(int index) const;
+    void estimateSizes();
+    void positionCells();
+    void arrangeRows();
     std::pair<int, int> cellsInView() const;
     void renderVisible();
-    void showSelection();
-    void hearTaps();
-    void rowTapped(TouchEvent& event);
-    int itemOf(const Widget* row) const;
+    void restoreSelection();
+    void listenForTaps();
+    void handleRowTap(TouchEvent& event);
+    int itemIndexOf(const Widget* row) const;
 
     std::function<void(int index)> m_tapped;
-    std::string m_hint;
+    std::string m_emptyHint;
     std::unordered_map<std::string, std::vector<Ref<Widget>>> m_pool;
     std::vector<Cell> m_cells;
-    // Virtual mode: the rows that exist, from this item on; null where one was taken away by hand.
+    // The existing rows in virtual mode. The first one shows item m_firstRow. Null for a row that the caller removed.
     std::vector<Widget*> m_rows;
     int m_firstRow = 0;
-    // What renderVisible() has to do again: places of all cells, texts of all rows, the choice of rows in view.
-    bool m_placesOld = false, m_rowsOld = false, m_viewOld = false;
-    std::unordered_map<std::string, Vec2> m_sizes;  // of rows that don't exist yet, by kind
-    Lines m_layout = Lines::Column;
+    // What renderVisible() must update: the positions of all cells, the contents of all rows, and which rows exist.
+    bool m_positionsOutdated = false, m_rowsOutdated = false, m_viewOutdated = false;
+    std::unordered_map<std::string, Vec2> m_estimatedSizes;  // by component
+    Arrangement m_layout = Arrangement::Column;
     std::string m_align, m_valign;
-    bool m_selects = false;
+    bool m_isSelectable = false;
     int m_columns = 0, m_lines = 0, m_selected = -1;
     float m_lineGap = 0, m_columnGap = 0;
-    bool m_virtual = false, m_fitItems = false, m_busy = false;
+    bool m_virtual = false, m_fitItems = false, m_isUpdating = false;
 };
 
 template <class Items, class Call, class... Row>
-void List::tell(const Items& items, int index, Call& call, Row&... row) {
+void List::callWithItem(const Items& items, int index, Call& call, Row&... row) {
     if constexpr (std::is_integral_v<Items>)
         call(row..., index);
     else if constexpr (std::is_invocable_v<Call&, Row&..., decltype(items[0]), int>)
@@ -152,11 +153,13 @@ void List::show(Items items, Render render, Tap tapped) {
         Tap tapped;
     };
     const std::shared_ptr<Shown> all(new Shown{std::move(items), std::move(render), std::move(tapped)});
-    std::function<void(int)> hears;
-    if constexpr (!std::is_null_pointer_v<Tap>) hears = [all](int index) { tell(all->items, index, all->tapped); };
+    std::function<void(int)> onTap;
+    if constexpr (!std::is_null_pointer_v<Tap>)
+        onTap = [all](int index) { callWithItem(all->items, index, all->tapped); };
     showRows(
-        count, [all](int index, Widget* row) { tell(all->items, index, all->render, dynamic_cast<Row&>(*row)); },
-        std::move(hears));
+        count,
+        [all](int index, Widget* row) { callWithItem(all->items, index, all->render, dynamic_cast<Row&>(*row)); },
+        std::move(onTap));
 }
 
 }  // namespace engine::ui

@@ -50,7 +50,7 @@ void Loader::setUrl(std::string_view url) {
         LoadExternal();
         return;
     }
-    const std::string_view address = Pictures::named(url).substr(5);
+    const std::string_view address = Pictures::resolveAddress(url).substr(5);
     const size_t slash = address.find('/');
     if (slash != std::string_view::npos && Pictures::has(address.substr(0, slash), address.substr(slash + 1))) {
         m_picture = Pictures::find(address.substr(0, slash), address.substr(slash + 1));
@@ -61,13 +61,13 @@ void Loader::setUrl(std::string_view url) {
         else
             made->dispose();
     }
-    place();
+    fitContent();
 }
 
 void Loader::setPicture(std::shared_ptr<const Picture> picture) {
     setUrl("");
     m_picture = std::move(picture);
-    place();
+    fitContent();
 }
 
 void Loader::LoadExternal() {
@@ -80,7 +80,7 @@ void Loader::onExternalLoadSuccess(std::shared_ptr<const Picture> picture, std::
         return;
     }
     m_picture = std::move(picture);
-    place();
+    fitContent();
 }
 
 void Loader::onExternalLoadFailed() {
@@ -88,11 +88,10 @@ void Loader::onExternalLoadFailed() {
 }
 
 void Loader::sizeChanged() {
-    place();
+    fitContent();
 }
 
-// Where the content lies within the loader.
-void Loader::place() {
+void Loader::fitContent() {
     Vec2 size;
     if (m_picture) size = {m_picture->width, m_picture->height};
     Component* shown = component();
@@ -100,39 +99,39 @@ void Loader::place() {
     if (size.x <= 0 || size.y <= 0) return;
     if (m_fit == "size" || (width() == 0 && height() == 0)) {
         if (width() != size.x || height() != size.y) {
-            setSizeQuietly(size.x, size.y);
-            boundsChanged(false, true);
+            setSizeSilently(size.x, size.y);
+            notifyBoundsChanged(false, true);
         }
     }
-    const float across = width() / size.x, down = height() / size.y;
+    const float widthRatio = width() / size.x, heightRatio = height() / size.y;
     Vec2 scale{1, 1};
-    if (m_fit == "scale") scale = Vec2{1, 1} * std::min(across, down);
-    if (m_fit == "fill") scale = Vec2{1, 1} * std::max(across, down);
-    if (m_fit == "stretch") scale = {across, down};
-    if (m_fit == "width") scale = {across, across};
-    if (m_fit == "height") scale = {down, down};
-    const auto share = [](const std::string& word) {
+    if (m_fit == "scale") scale = Vec2{1, 1} * std::min(widthRatio, heightRatio);
+    if (m_fit == "fill") scale = Vec2{1, 1} * std::max(widthRatio, heightRatio);
+    if (m_fit == "stretch") scale = {widthRatio, heightRatio};
+    if (m_fit == "width") scale = {widthRatio, widthRatio};
+    if (m_fit == "height") scale = {heightRatio, heightRatio};
+    const auto alignment = [](const std::string& word) {
         return word == "left" || word == "top" ? 0.f : word == "right" || word == "bottom" ? 1.f : 0.5f;
     };
-    m_place = {(width() - size.x * scale.x) * share(m_align), (height() - size.y * scale.y) * share(m_valign),
-               size.x * scale.x, size.y * scale.y};
+    m_contentArea = {(width() - size.x * scale.x) * alignment(m_align),
+                     (height() - size.y * scale.y) * alignment(m_valign), size.x * scale.x, size.y * scale.y};
     m_clips = m_fit == "fill";
     if (!shown) return;
     shown->setPivot(0, 0);
-    shown->setPosition(m_place.x, m_place.y);
+    shown->setPosition(m_contentArea.x, m_contentArea.y);
     shown->setScale(scale);
 }
 
-void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (m_picture) {
         if (m_clips) canvas.pushClip({0, 0, width(), height()});
         Material material = canvas.material();
         material.tint = material.tint * m_color;
         canvas.setMaterial(material);
-        canvas.picture(*m_picture, m_place);
+        canvas.picture(*m_picture, m_contentArea);
         if (m_clips) canvas.popClip();
     }
-    Component::drawContent(canvas, toPixels, look);
+    Component::drawContent(canvas, toPixels, style);
 }
 
 }  // namespace engine::ui

@@ -18,16 +18,16 @@ namespace engine::ui {
 
 namespace {
 
-struct Known {
+struct PackageRegistry {
     std::vector<std::unique_ptr<Package>> packages;
-    // Packages and layouts that were taken away while components made from them may still live.
+    // Packages after removeAll(). They are kept because components that were made from them may still exist.
     std::vector<std::unique_ptr<Package>> removed;
     std::unordered_map<std::string, std::function<Component*()>> classes;
     std::unordered_map<std::string, std::string> strings;
 };
 
-Known& known() {
-    static Known* one = new Known;
+PackageRegistry& packageRegistry() {
+    static PackageRegistry* one = new PackageRegistry;
     return *one;
 }
 
@@ -37,11 +37,11 @@ std::string_view withoutScheme(std::string_view url) {
 
 }  // namespace
 
-std::string PackageItem::url() const {
+std::string PackageComponent::url() const {
     return "ui://" + package->id() + id();
 }
 
-const std::string& PackageItem::id() const {
+const std::string& PackageComponent::id() const {
     if (m_id) return *m_id;
     if (m_layout) return m_id.emplace(m_layout->text("id"));
     const std::string text = Assets::read(file).value_or("");
@@ -52,38 +52,38 @@ const std::string& PackageItem::id() const {
     return m_id.emplace(rest.substr(0, rest.find('"')));
 }
 
-// By who comes first: the thread, or who needs it.
-struct PackageItem::Reading {
-    explicit Reading(const std::string& file) : file(file), source(Assets::reader(file)) {}
+// Reads a layout only once, either on the worker thread or in the first code that needs it.
+struct PackageComponent::LayoutReader {
+    explicit LayoutReader(const std::string& file) : file(file), source(Assets::reader(file)) {}
     const std::string file;
     const std::function<std::optional<std::string>()> source;
     std::once_flag once;
     std::shared_ptr<const LayoutElement> layout;
     std::string fault = file + " is missing";
 
-    void read() {
+    void readLayout() {
         std::call_once(once, [this] {
             if (const std::optional<std::string> text = source()) layout = LayoutElement::parse(*text, file, fault);
         });
     }
 };
 
-void Package::prepare() {
+void Package::preloadLayouts() {
     static Worker reader;
-    for (const auto& one : m_items) {
-        if (one->m_layout || one->m_reading) continue;
-        one->m_reading = std::make_shared<PackageItem::Reading>(one->file);
-        reader.add([reading = one->m_reading] { reading->read(); });
+    for (const auto& one : m_components) {
+        if (one->m_layout || one->m_reader) continue;
+        one->m_reader = std::make_shared<PackageComponent::LayoutReader>(one->file);
+        reader.add([layoutReader = one->m_reader] { layoutReader->readLayout(); });
     }
 }
 
-const LayoutElement* PackageItem::layout() const {
+const LayoutElement* PackageComponent::layout() const {
     if (m_layout) return m_layout.get();
-    const auto reading = m_reading ? std::exchange(m_reading, nullptr) : std::make_shared<Reading>(file);
-    reading->read();
-    m_layout = reading->layout;
+    const auto layoutReader = m_reader ? std::exchange(m_reader, nullptr) : std::make_shared<LayoutReader>(file);
+    layoutReader->readLayout();
+    m_layout = layoutReader->layout;
     if (!m_layout) {
-        Log::error("layout: " + reading->fault);
+        Log::error("layout: " + layoutReader->fault);
         m_layout = std::make_shared<LayoutElement>();
     }
     return m_layout.get();
@@ -103,12 +103,12 @@ Package* Package::add(std::string_view path) {
         return nullptr;
     }
     for (const LayoutElement& picture : root->children)
-        Pictures::setId(name, root->text("id") + picture.text("id"), picture.text("name"));
-    // One that was removed comes back, since components may still stand on its items.
-    const auto before = std::ranges::find(known().removed, name, [](const auto& one) { return one->m_name; });
-    auto package = before == known().removed.end() ? std::make_unique<Package>() : std::move(*before);
-    if (before != known().removed.end()) known().removed.erase(before);
-    std::vector<std::unique_ptr<PackageItem>> items = std::exchange(package->m_items, {});
+        Pictures::registerId(name, root->text("id") + picture.text("id"), picture.text("name"));
+    // Reuse the package if it was removed before, because components may still refer to its items.
+    const auto before = std::ranges::find(packageRegistry().removed, name, [](const auto& one) { return one->m_name; });
+    auto package = before == packageRegistry().removed.end() ? std::make_unique<Package>() : std::move(*before);
+    if (before != packageRegistry().removed.end()) packageRegistry().removed.erase(before);
+    std::vector<std::unique_ptr<PackageComponent>> items = std::exchange(package->m_components, {});
     package->m_id = root->text("id");
     package->m_name = name;
     package->m_folder = folder;
@@ -116,71 +116,72 @@ Package* Package::add(std::string_view path) {
         if (file == "package.xml") continue;
         const std::string itemName = file.substr(0, file.size() - 4);
         const auto old = std::ranges::find_if(items, [&](const auto& one) { return one && one->name == itemName; });
-        auto item = old == items.end() ? std::make_unique<PackageItem>() : std::move(*old);
+        auto item = old == items.end() ? std::make_unique<PackageComponent>() : std::move(*old);
         item->package = package.get();
         item->name = itemName;
         item->file = folder + "/" + file;
-        package->m_items.push_back(std::move(item));
+        package->m_components.push_back(std::move(item));
     }
     for (auto& one : items)
-        if (one) package->m_gone.push_back(std::move(one));
-    known().packages.push_back(std::move(package));
-    return known().packages.back().get();
+        if (one) package->m_deletedComponents.push_back(std::move(one));
+    packageRegistry().packages.push_back(std::move(package));
+    return packageRegistry().packages.back().get();
 }
 
 Package* Package::byName(std::string_view name) {
-    for (const auto& one : known().packages)
+    for (const auto& one : packageRegistry().packages)
         if (one->m_name == name) return one.get();
     return nullptr;
 }
 
 Package* Package::byId(std::string_view id) {
-    for (const auto& one : known().packages)
+    for (const auto& one : packageRegistry().packages)
         if (one->m_id == id) return one.get();
     return nullptr;
 }
 
 void Package::removeAll() {
-    for (auto& one : known().packages) {
+    for (auto& one : packageRegistry().packages) {
         one->unloadAssets();
-        known().removed.push_back(std::move(one));
+        packageRegistry().removed.push_back(std::move(one));
     }
-    known().packages.clear();
+    packageRegistry().packages.clear();
 }
 
-const PackageItem* Package::item(std::string_view name) const {
-    for (const auto& one : m_items)
+const PackageComponent* Package::component(std::string_view name) const {
+    for (const auto& one : m_components)
         if (one->name == name) return one.get();
     return nullptr;
 }
 
 void Package::unloadAssets() {
     Pictures::unloadPackage(m_name);
-    for (const auto& one : m_items) {
+    for (const auto& one : m_components) {
         one->m_layout = nullptr;
-        one->m_reading = nullptr;
+        one->m_reader = nullptr;
         one->m_id.reset();
     }
 }
 
-const PackageItem* Package::itemByUrl(std::string_view url) {
+const PackageComponent* Package::componentByUrl(std::string_view url) {
     const std::string_view address = withoutScheme(url);
     if (const size_t slash = address.find('/'); slash != std::string_view::npos) {
         const Package* package = byName(address.substr(0, slash));
-        return package ? package->item(address.substr(slash + 1)) : nullptr;
+        return package ? package->component(address.substr(slash + 1)) : nullptr;
     }
     if (address.size() <= 8) return nullptr;
     const Package* package = byId(address.substr(0, 8));
     if (!package) return nullptr;
-    for (const auto& one : package->m_items)
+    for (const auto& one : package->m_components)
         if (one->id() == address.substr(8)) return one.get();
     return nullptr;
 }
 
-static Component* build(const PackageItem& item) {
+static Component* createComponent(const PackageComponent& item) {
     const LayoutElement* root = item.layout();
     Component* made = nullptr;
-    if (const auto found = known().classes.find(item.url()); found != known().classes.end()) made = found->second();
+    if (const auto found = packageRegistry().classes.find(item.url()); found != packageRegistry().classes.end())
+        made = found->second();
     if (!made) {
         const std::string kind = root->text("kind");
         if (kind == "button")
@@ -205,20 +206,20 @@ static Component* build(const PackageItem& item) {
 
 Component* Package::createObject(std::string_view package, std::string_view item) {
     const Package* one = byName(package);
-    const PackageItem* found = one ? one->item(item) : nullptr;
+    const PackageComponent* found = one ? one->component(item) : nullptr;
     if (!found) {
         Log::warningOnce("no UI component " + std::string(package) + "/" + std::string(item));
         return nullptr;
     }
-    return build(*found);
+    return createComponent(*found);
 }
 
 Widget* Package::createObjectFromUrl(std::string_view url) {
-    const std::string_view address = withoutScheme(Pictures::named(url));
+    const std::string_view address = withoutScheme(Pictures::resolveAddress(url));
     const size_t slash = address.find('/');
-    // Layouts name parts of other packages; those come along when first used.
+    // Load the package if necessary, because layouts may use components of any package.
     if (slash != std::string_view::npos && !byName(address.substr(0, slash))) add(address.substr(0, slash));
-    if (const PackageItem* item = itemByUrl(address)) return build(*item);
+    if (const PackageComponent* item = componentByUrl(address)) return createComponent(*item);
     if (slash != std::string_view::npos && Pictures::has(address.substr(0, slash), address.substr(slash + 1))) {
         auto* image = new Image;
         image->setPicture(address);
@@ -229,25 +230,26 @@ Widget* Package::createObjectFromUrl(std::string_view url) {
 }
 
 void Package::setClass(std::string_view url, std::function<Component*()> make) {
-    const PackageItem* item = url.find('/', 5) == std::string_view::npos ? nullptr : itemByUrl(url);
-    known().classes[item ? item->url() : std::string(url)] = std::move(make);
+    const PackageComponent* item = url.find('/', 5) == std::string_view::npos ? nullptr : componentByUrl(url);
+    packageRegistry().classes[item ? item->url() : std::string(url)] = std::move(make);
 }
 
 bool Package::setStrings(std::string_view xml) {
-    known().strings.clear();
+    packageRegistry().strings.clear();
     if (xml.empty()) return true;
     std::string fault;
-    if (!parseStrings(xml, known().strings, fault)) {
+    if (!parseStrings(xml, packageRegistry().strings, fault)) {
         Log::error("UI texts: " + fault);
         return false;
     }
     return true;
 }
 
-const std::string* Package::translated(const PackageItem& item, std::string_view child) {
-    if (known().strings.empty()) return nullptr;
-    const auto found = known().strings.find(item.package->name() + "/" + item.name + "/" + std::string(child));
-    return found == known().strings.end() ? nullptr : &found->second;
+const std::string* Package::translatedText(const PackageComponent& item, std::string_view child) {
+    if (packageRegistry().strings.empty()) return nullptr;
+    const auto found =
+        packageRegistry().strings.find(item.package->name() + "/" + item.name + "/" + std::string(child));
+    return found == packageRegistry().strings.end() ? nullptr : &found->second;
 }
 
 }  // namespace engine::ui

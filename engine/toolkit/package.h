@@ -19,63 +19,65 @@ class Component;
 class Package;
 class Widget;
 
-// One component of a package: its address and its layout, read when first used.
-class PackageItem {
+// A component in a package: its address and its layout, which is read at the first use.
+class PackageComponent {
   public:
     Package* package = nullptr;
     std::string name, file;
-    // Stands in the layout's first tag, which is read when somebody asks.
+    // Returns the id within the package, which the first call reads from the layout's first tag.
     const std::string& id() const;
     std::string url() const;  // "ui://" + package id + item id
     const LayoutElement* layout() const;
 
   private:
     friend class Package;
-    struct Reading;
-    mutable std::shared_ptr<Reading> m_reading;  // ahead of its use
+    struct LayoutReader;
+    mutable std::shared_ptr<LayoutReader> m_reader;  // only set if the layout is being read ahead of its use
     mutable std::shared_ptr<const LayoutElement> m_layout;
     mutable std::optional<std::string> m_id;
 };
 
-// A folder of component layouts with an 8-character id and a name, and the table from addresses to classes. Addresses
-// are "ui://" + package id + item id, or "ui://package/item".
+// A folder of component layouts, with a name and an id of 8 characters. The address of a component is
+// "ui://package/item", or "ui://" + package id + item id. Code can set the C++ class for an address.
 class Package {
   public:
-    // A known one is returned as it is. `path` may carry folders before the name. Null, with a line in the log, when
-    // the content has no such package.
+    // Loads a package, unless that has been done before. Folders before the name in `path` are ignored. Returns null,
+    // with a message in the log, if there is no such package.
     static Package* add(std::string_view path);
     static Package* byName(std::string_view name);
     static Package* byId(std::string_view id);
     static void removeAll();
-    // Reads its layouts on another thread, for what is built soon.
-    void prepare();
+    // Reads all layouts of the package on another thread. Call it if components are needed soon.
+    void preloadLayouts();
 
     const std::string& id() const { return m_id; }
     const std::string& name() const { return m_name; }
-    const std::vector<std::unique_ptr<PackageItem>>& items() const { return m_items; }
-    const PackageItem* item(std::string_view name) const;
-    // Frees pictures and layouts; the package stays known and reads them again when used.
+    const std::vector<std::unique_ptr<PackageComponent>>& components() const { return m_components; }
+    const PackageComponent* component(std::string_view name) const;
+    // Frees the package's pictures and layouts, which are read again when they are needed.
     void unloadAssets();
 
-    // Null when no known package has it.
-    static const PackageItem* itemByUrl(std::string_view url);
+    // Returns null if no loaded package has this component.
+    static const PackageComponent* componentByUrl(std::string_view url);
 
-    // Null, with a line in the log, when there is no such component.
+    // Returns null, with a message in the log, if there is no such component.
     static Component* createObject(std::string_view package, std::string_view item);
-    // A component, or an image where the address names a picture.
+    // Creates a component, or an image if the address is that of a picture.
     static Widget* createObjectFromUrl(std::string_view url);
 
-    // The class for an address; the later registration wins and holds wherever the item is built.
+    // Sets the C++ class of the component at an address. It replaces a class that was set before.
     static void setClass(std::string_view url, std::function<Component*()> make);
 
-    // Translated texts (docs/ui-packages.md) for what is built afterwards; an empty source takes them away.
+    // Sets the translated texts (docs/ui-packages.md) of components that are created from now on. An empty text removes
+    // all translations. Returns false if the XML isn't well-formed.
     static bool setStrings(std::string_view xml);
-    static const std::string* translated(const PackageItem& item, std::string_view child);
+    static const std::string* translatedText(const PackageComponent& item, std::string_view child);
 
   private:
     std::string m_id, m_name, m_folder;
-    std::vector<std::unique_ptr<PackageItem>> m_items;
-    std::vector<std::unique_ptr<PackageItem>> m_gone;  // whose files are gone, while components may still need them
+    std::vector<std::unique_ptr<PackageComponent>> m_components;
+    // Components whose files were deleted. They are kept because widgets that were made from them may still exist.
+    std::vector<std::unique_ptr<PackageComponent>> m_deletedComponents;
 };
 
 }  // namespace engine::ui

@@ -8,14 +8,14 @@
 
 namespace engine::ui {
 
-static uint64_t pageBits(const LayoutElement& element, const Controller* controller, std::string_view list) {
+static uint64_t parsePages(const LayoutElement& element, const Controller* controller, std::string_view list) {
     uint64_t bits = 0;
     const std::string text(list);
     for (const char* at = text.c_str(); *at;) {
         char* end = nullptr;
         const long page = std::strtol(at, &end, 10);
         if (end == at || page < 0 || page >= controller->pageCount() || page > 63)
-            element.fault("controller \"" + controller->name() + "\" has no page \"" + text + "\"");
+            element.logError("controller \"" + controller->name() + "\" has no page \"" + text + "\"");
         else
             bits |= uint64_t{1} << page;
         at = end == at ? at + 1 : end;
@@ -24,7 +24,7 @@ static uint64_t pageBits(const LayoutElement& element, const Controller* control
     return bits;
 }
 
-static bool holds(const Controller* controller, uint64_t pages) {
+static bool isPageSelected(const Controller* controller, uint64_t pages) {
     return controller && controller->selectedIndex() < 64 && (pages >> controller->selectedIndex() & 1);
 }
 
@@ -41,31 +41,31 @@ Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element)
             const size_t colon = rule.find(':');
             Controller* controller = widget->parent()->controller(rule.substr(0, colon));
             if (!controller || colon == std::string_view::npos)
-                element.fault("there is no controller for \"" + *on + "\"");
+                element.logError("there is no controller for \"" + *on + "\"");
             else
-                pages->conditions.push_back({controller, pageBits(element, controller, rule.substr(colon + 1))});
+                pages->conditions.push_back({controller, parsePages(element, controller, rule.substr(colon + 1))});
         }
     }
     for (const LayoutElement& page : element.children) {
         if (page.tag != "page") continue;
         Controller* controller = widget->parent()->controller(page.text("of"));
         if (!controller) {
-            page.fault("there is no controller \"" + page.text("of") + "\"");
+            page.logError("there is no controller \"" + page.text("of") + "\"");
             continue;
         }
-        const uint64_t bits = pageBits(page, controller, page.text("is"));
-        const float glide = page.number("tween");
+        const uint64_t bits = parsePages(page, controller, page.text("is"));
+        const float duration = page.number("tween");
         for (const auto& [name, value] : page.attributes) {
             if (name == "of" || name == "is" || name == "tween") continue;
             const std::optional<Property> property = propertyByName(name);
             if (!property) {
-                page.fault("a page can't change \"" + name + "\"");
+                page.logError("a page can't change \"" + name + "\"");
                 continue;
             }
-            pages->changes.push_back({controller, bits, *property, parseProperty(*property, value), glide});
+            pages->changes.push_back({controller, bits, *property, parseProperty(*property, value), duration});
             bool known = false;
-            for (const Own& own : pages->own) known = known || own.property == *property;
-            if (!known) pages->own.push_back({*property, {}, false, {}});
+            for (const BaseValue& base : pages->baseValues) known = known || base.property == *property;
+            if (!known) pages->baseValues.push_back({*property, {}, false, {}});
         }
     }
     if (pages->conditions.empty() && pages->changes.empty()) {
@@ -82,37 +82,38 @@ void Widget::Pages::apply(Widget* widget, const Controller* changed) {
     if (!any) return;
 
     bool shown = true;
-    for (const Condition& condition : conditions) shown = shown && holds(condition.controller, condition.pages);
-    for (size_t i = 0; i < own.size(); ++i) {
-        const Property property = own[i].property;
-        bool concerned = !changed;
+    for (const Condition& condition : conditions)
+        shown = shown && isPageSelected(condition.controller, condition.pages);
+    for (size_t i = 0; i < baseValues.size(); ++i) {
+        const Property property = baseValues[i].property;
+        bool isAffected = !changed;
         const Change* change = nullptr;
         for (const Change& one : changes) {
             if (one.property != property) continue;
-            concerned = concerned || one.controller.get() == changed;
-            if (holds(one.controller, one.pages)) change = &one;
+            isAffected = isAffected || one.controller.get() == changed;
+            if (isPageSelected(one.controller, one.pages)) change = &one;
         }
         if (property == Property::Visible) {
-            // What the layout says of the child itself holds on the other pages; code's own word is kept apart.
-            shown = shown && (change ? change->value.n[0] != 0 : own[i].value.n[0] != 0);
+            // If no page changes the visibility, the layout's value applies. Widget::setVisible() is stored separately.
+            shown = shown && (change ? change->value.n[0] != 0 : baseValues[i].value.n[0] != 0);
             continue;
         }
-        if (!concerned || (!change && !own[i].covered)) continue;
-        const bool gliding = static_cast<bool>(own[i].glide);
-        if (gliding) own[i].glide->kill();
-        if (change && !own[i].covered && !gliding) own[i].value = readProperty(widget, property);
-        own[i].covered = change != nullptr;
-        const PropertyValue goal = change ? change->value : own[i].value;
-        float glide = change ? change->glide : 0;
+        if (!isAffected || (!change && !baseValues[i].isOverridden)) continue;
+        const bool isAnimating = static_cast<bool>(baseValues[i].tween);
+        if (isAnimating) baseValues[i].tween->kill();
+        if (change && !baseValues[i].isOverridden && !isAnimating) baseValues[i].value = readProperty(widget, property);
+        baseValues[i].isOverridden = change != nullptr;
+        const PropertyValue goal = change ? change->value : baseValues[i].value;
+        float duration = change ? change->duration : 0;
         for (const Change& one : changes)
             if (!change && one.property == property && one.controller.get() == changed)
-                glide = std::max(glide, one.glide);
-        if (!changed || glide <= 0 || propertyWidth(property) == 0 || !widget->onScreen()) {
+                duration = std::max(duration, one.duration);
+        if (!changed || duration <= 0 || countAnimatedNumbers(property) == 0 || !widget->onScreen()) {
             writeProperty(widget, property, goal);
             continue;
         }
-        own[i].glide =
-            Tween::run(widget, glide, [widget, property, start = readProperty(widget, property), goal](float t) {
+        baseValues[i].tween =
+            Tween::run(widget, duration, [widget, property, start = readProperty(widget, property), goal](float t) {
                 PropertyValue now = goal;
                 for (int n = 0; n < 4; ++n) now.n[n] = start.n[n] + (goal.n[n] - start.n[n]) * t;
                 writeProperty(widget, property, now);

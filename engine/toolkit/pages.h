@@ -8,33 +8,33 @@
 
 namespace engine::ui {
 
-// What a widget looks like on which page of its component's controllers.
+// The changes to a widget that depend on the selected pages of its component's controllers.
 struct Widget::Pages {
     struct Change {
         Ref<Controller> controller;
-        uint64_t pages;  // a bit each
+        uint64_t pages;  // one bit for each page
         Property property;
         PropertyValue value;
-        float glide;  // seconds
+        float duration;  // in seconds; 0 changes the value at once
     };
     struct Condition {
         Ref<Controller> controller;
         uint64_t pages;
     };
-    // The widget's own value, kept while a page covers it.
-    struct Own {
+    // The value of a property when no page changes it.
+    struct BaseValue {
         Property property;
         PropertyValue value;
-        bool covered = false;
-        Ref<Tween> glide;
+        bool isOverridden = false;
+        Ref<Tween> tween;
     };
 
     std::vector<Change> changes;
-    std::vector<Condition> conditions;  // all must hold for the widget to show
-    std::vector<Own> own;
+    std::vector<Condition> conditions;  // the widget is only shown if all are met
+    std::vector<BaseValue> baseValues;
 
     static Pages* read(Widget* widget, const LayoutElement& element);
-    // `changed` null: everything, at once.
+    // Applies the selected pages. `changed` is the controller with a new page; null applies all, without animation.
     void apply(Widget* widget, const Controller* changed);
 };
 

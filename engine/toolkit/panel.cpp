@@ -10,31 +10,31 @@
 
 namespace engine::ui {
 
-// Windows have orders from 0 up.
-static constexpr int belowWindows = -1000;
+// The sorting order of panels. The orders of windows are never negative, so windows are always above.
+static constexpr int orderBelowWindows = -1000;
 
 namespace {
 
-// The part of the scene that lies above panels.
-class Front : public Widget {
+// Draws the renderers of the scene that lie above panels.
+class SceneAbovePanel : public Widget {
   public:
-    Front() {
+    SceneAbovePanel() {
         setTouchable(false);
-        showing.push_back(this);
+        instances.push_back(this);
     }
-    ~Front() override { std::erase(showing, this); }
-    static inline std::vector<const Front*> showing;
+    ~SceneAbovePanel() override { std::erase(instances, this); }
+    static inline std::vector<const SceneAbovePanel*> instances;
 
   protected:
-    void drawContent(Canvas& canvas, const Affine&, const Look&) override {
+    void drawContent(Canvas& canvas, const Affine&, const DrawStyle&) override {
         if (const Camera* camera = Camera::main()) camera->draw(canvas, Renderer::abovePanels);
     }
 };
 
 }  // namespace
 
-bool Panel::isShowing() {
-    return std::ranges::any_of(Front::showing, [](const Front* one) {
+bool Panel::isAnyShowing() {
+    return std::ranges::any_of(SceneAbovePanel::instances, [](const SceneAbovePanel* one) {
         return one->parent() && one->parent()->parent() && one->parent()->visible();
     });
 }
@@ -47,9 +47,9 @@ Component* Panel::ui() {
     Package::add(m_package);
     m_ui = Package::createObject(m_package, m_component);
     if (!m_ui) return nullptr;
-    m_ui->addChild(new Front);
+    m_ui->addChild(new SceneAbovePanel);
     m_ui->makeFullScreen();
-    m_ui->setSortingOrder(belowWindows);
+    m_ui->setSortingOrder(orderBelowWindows);
     Root::inst().addChild(m_ui);
     return m_ui;
 }

@@ -7,17 +7,16 @@
 
 namespace engine::ui {
 
-// Lets a scene object carry a component on the screen, below all windows, such as the battle screen. Each copy of the
-// object makes a fresh one; it hides while the object is inactive and ends with it. What the scene has in front
-// (Renderer::abovePanels) is shown above it.
+// Shows a component on the screen, below all windows, while its scene object is active. For example, the battle screen
+// is a panel. Each copy of the scene object has its own component, and destroys it when the object is destroyed.
+// Renderers of the order Renderer::abovePanels or higher are drawn above the component.
 class Panel : public Behaviour {
   public:
     Panel(std::string package, std::string component);
-    // Made when first asked for, at the latest when the object starts. Null, with a line in the log, when there is no
-    // such component.
+    // Returns the component, which is created at the first call or when the object starts. Returns null, with a message
+    // in the log, if the package has no such component.
     Component* ui();
-    // Whether any panel is on the screen.
-    static bool isShowing();
+    static bool isAnyShowing();
 
   protected:
     void start() override { ui(); }

@@ -8,16 +8,16 @@
 
 namespace engine::ui {
 
-static double share(double value, double min, double max) {
+static double fraction(double value, double min, double max) {
     return max > min ? std::clamp((value - min) / (max - min), 0.0, 1.0) : 0;
 }
 
-void ProgressBar::constructed(const LayoutElement& root) {
+void ProgressBar::readOwnAttributes(const LayoutElement& root) {
     m_bar = child("bar");
     m_barV = child("bar_v");
     m_title = child("title");
-    m_titleShows = root.text("title-shows", "percent");
-    m_reverse = root.yes("reverse");
+    m_titleFormat = root.text("title-shows", "percent");
+    m_reverse = root.flag("reverse");
     if (m_bar) {
         m_widthDelta = width() - m_bar->width();
         m_barStartX = m_bar->x();
@@ -26,7 +26,7 @@ void ProgressBar::constructed(const LayoutElement& root) {
         m_heightDelta = height() - m_barV->height();
         m_barStartY = m_barV->y();
     }
-    show(m_value);
+    showValue(m_value);
 }
 
 void ProgressBar::setup(const LayoutElement& element) {
@@ -34,31 +34,31 @@ void ProgressBar::setup(const LayoutElement& element) {
     m_min = element.number("min", static_cast<float>(m_min));
     m_max = element.number("max", static_cast<float>(m_max));
     if (element.has("value")) m_value = element.number("value");
-    show(m_value);
+    showValue(m_value);
     if (const std::string* text = element.find("text")) setText(*text);
 }
 
 void ProgressBar::setMin(double min) {
     m_min = min;
-    show(m_shown);
+    showValue(m_shown);
 }
 
 void ProgressBar::setMax(double max) {
     m_max = max;
-    show(m_shown);
+    showValue(m_shown);
 }
 
 void ProgressBar::setValue(double value) {
     if (m_tween) m_tween->kill();
     m_value = value;
-    show(value);
+    showValue(value);
 }
 
 Tween* ProgressBar::tweenValue(double value, double duration, Action<double> step, Action<> done) {
     if (m_tween) m_tween->kill();
     m_value = value;
     m_tween = Tween::run(this, duration, [this, from = m_shown, value, step](float progress) {
-        show(from + (value - from) * static_cast<double>(progress));
+        showValue(from + (value - from) * static_cast<double>(progress));
         step(m_shown);
     });
     return m_tween->ease(Ease::Linear)->onComplete(std::move(done));
@@ -66,12 +66,12 @@ Tween* ProgressBar::tweenValue(double value, double duration, Action<double> ste
 
 void ProgressBar::sizeChanged() {
     Component::sizeChanged();
-    show(m_shown);
+    showValue(m_shown);
 }
 
-void ProgressBar::show(double value) {
+void ProgressBar::showValue(double value) {
     m_shown = value;
-    const float part = static_cast<float>(share(value, m_min, m_max));
+    const float part = static_cast<float>(fraction(value, m_min, m_max));
     if (m_bar) {
         const float full = width() - m_widthDelta;
         m_bar->setWidth(full * part);
@@ -82,9 +82,9 @@ void ProgressBar::show(double value) {
         m_barV->setHeight(full * part);
         if (!m_reverse) m_barV->setY(m_barStartY + full * (1 - part));
     }
-    if (!m_title || m_titleShows == "none") return;
-    m_title->setText(m_titleShows == "value" ? format("{0:N0}/{1:N0}", std::round(value), m_max)
-                                             : format("{0:0}%", std::floor(part * 100)));
+    if (!m_title || m_titleFormat == "none") return;
+    m_title->setText(m_titleFormat == "value" ? format("{0:N0}/{1:N0}", std::round(value), m_max)
+                                              : format("{0:0}%", std::floor(part * 100)));
 }
 
 std::string ProgressBar::text() const {
@@ -95,11 +95,11 @@ void ProgressBar::setText(std::string_view text) {
     if (m_title) m_title->setText(text);
 }
 
-void Slider::constructed(const LayoutElement& root) {
+void Slider::readOwnAttributes(const LayoutElement& root) {
     m_bar = child("bar");
     m_grip = child("grip");
     if (m_bar) m_widthDelta = width() - m_bar->width();
-    show();
+    showValue();
 }
 
 void Slider::setup(const LayoutElement& element) {
@@ -107,7 +107,7 @@ void Slider::setup(const LayoutElement& element) {
     m_min = element.number("min", static_cast<float>(m_min));
     m_max = element.number("max", static_cast<float>(m_max));
     m_value = element.number("value", static_cast<float>(m_value));
-    show();
+    showValue();
     if (const std::string* text = element.find("text")) setText(*text);
 }
 
@@ -122,27 +122,27 @@ void Slider::setText(std::string_view text) {
 
 void Slider::setMin(double min) {
     m_min = min;
-    show();
+    showValue();
 }
 
 void Slider::setMax(double max) {
     m_max = max;
-    show();
+    showValue();
 }
 
 void Slider::setValue(double value) {
     m_value = value;
-    show();
+    showValue();
 }
 
 void Slider::sizeChanged() {
     Component::sizeChanged();
-    show();
+    showValue();
 }
 
-void Slider::show() {
+void Slider::showValue() {
     if (!m_bar) return;
-    m_bar->setWidth((width() - m_widthDelta) * static_cast<float>(share(m_value, m_min, m_max)));
+    m_bar->setWidth((width() - m_widthDelta) * static_cast<float>(fraction(m_value, m_min, m_max)));
     if (m_grip) m_grip->setX(m_bar->x() + m_bar->width() - m_grip->width() / 2);
 }
 

@@ -4,44 +4,44 @@
 
 namespace engine::ui {
 
-// Shows how much of something there is. Its child "bar" (or "bar_v", which grows upward) gets its share of the room at
-// once, so its size is readable right after a change. A value above the maximum is kept and drawn full.
+// Shows a value as a bar. Its child "bar" grows to the right, and "bar_v" grows upwards. They are resized at once, so
+// their size can be read right after a change. A value above the maximum is stored, but drawn as a full bar.
 class ProgressBar : public Component {
   public:
     double min() const { return m_min; }
     double max() const { return m_max; }
     void setMin(double min);
     void setMax(double max);
-    // The last one set, also while the bar still moves there.
+    // Returns the value that was set last, even if the bar is still being animated.
     double value() const { return m_value; }
     void setValue(double value);
-    // From what is shown to the value; setting or tweening again starts from there. Steps get the shown value.
+    // Animates the bar from the shown value to a new one. Each step passes the shown value to `step`.
     Tween* tweenValue(double value, double duration, Action<double> step = {}, Action<> done = {});
     double shownValue() const { return m_shown; }
-    // What the full bar is narrower than the component.
-    float barMaxWidthDelta() const { return m_widthDelta; }
+    // Returns how much narrower the full bar is than the component.
+    float fullBarInset() const { return m_widthDelta; }
 
     std::string text() const override;
     void setText(std::string_view text) override;
     void setup(const LayoutElement& element) override;
 
   protected:
-    void constructed(const LayoutElement& root) override;
+    void readOwnAttributes(const LayoutElement& root) override;
     void sizeChanged() override;
 
   private:
-    void show(double value);
+    void showValue(double value);
     double m_min = 0, m_max = 100, m_value = 50, m_shown = 50;
     Widget* m_bar = nullptr;
     Widget* m_barV = nullptr;
     Widget* m_title = nullptr;
     Ref<Tween> m_tween;
     float m_widthDelta = 0, m_heightDelta = 0, m_barStartX = 0, m_barStartY = 0;
-    std::string m_titleShows;
+    std::string m_titleFormat;
     bool m_reverse = false;
 };
 
-// A bar with a grip. It only follows code.
+// A bar with a grip. The player can't move it.
 class Slider : public Component {
   public:
     double min() const { return m_min; }
@@ -55,11 +55,11 @@ class Slider : public Component {
     void setup(const LayoutElement& element) override;
 
   protected:
-    void constructed(const LayoutElement& root) override;
+    void readOwnAttributes(const LayoutElement& root) override;
     void sizeChanged() override;
 
   private:
-    void show();
+    void showValue();
     double m_min = 0, m_max = 100, m_value = 50;
     Widget* m_bar = nullptr;
     Widget* m_grip = nullptr;

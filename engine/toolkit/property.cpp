@@ -10,25 +10,24 @@
 
 namespace engine::ui {
 
-// Numbers that can change over time; 0: only from one value to the next.
 static const struct {
     const char* name;
-    int width;
-} kinds[] = {{"visible", 0}, {"at", 2},        {"size", 2},       {"scale", 2},   {"turn", 1},
-             {"alpha", 1},   {"color", 4},     {"text", 0},       {"picture", 0}, {"font-size", 1},
-             {"grey", 0},    {"touchable", 0}, {"brightness", 1}, {"flash", 4},   {"dissolve", 1},
-             {"amount", 1},  {"playing", 0},   {"frame", 0},      {"order", 0}};
-static_assert(sizeof kinds / sizeof *kinds == static_cast<size_t>(Property::Count));
+    int animatedNumbers;
+} propertyKinds[] = {{"visible", 0}, {"at", 2},        {"size", 2},       {"scale", 2},   {"turn", 1},
+                     {"alpha", 1},   {"color", 4},     {"text", 0},       {"picture", 0}, {"font-size", 1},
+                     {"grey", 0},    {"touchable", 0}, {"brightness", 1}, {"flash", 4},   {"dissolve", 1},
+                     {"amount", 1},  {"playing", 0},   {"frame", 0},      {"order", 0}};
+static_assert(sizeof propertyKinds / sizeof *propertyKinds == static_cast<size_t>(Property::Count));
 
 std::optional<Property> propertyByName(std::string_view name) {
     if (name == "url" || name == "icon") return Property::Picture;
     for (int i = 0; i < static_cast<int>(Property::Count); ++i)
-        if (name == kinds[i].name) return static_cast<Property>(i);
+        if (name == propertyKinds[i].name) return static_cast<Property>(i);
     return std::nullopt;
 }
 
-int propertyWidth(Property property) {
-    return kinds[static_cast<int>(property)].width;
+int countAnimatedNumbers(Property property) {
+    return propertyKinds[static_cast<int>(property)].animatedNumbers;
 }
 
 PropertyValue parseProperty(Property property, std::string_view text) {
@@ -154,7 +153,7 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             if (auto* field = dynamic_cast<TextField*>(widget))
                 field->setFontSize(n[0]);
             else if (auto* label = dynamic_cast<Label*>(widget))
-                label->setTitleSize(n[0]);
+                label->setTitleFontSize(n[0]);
             break;
         case Property::Grey:
             widget->setGreyed(n[0] != 0);

@@ -14,7 +14,7 @@ namespace engine::ui {
 
 class Widget;
 
-// What layouts can change while a component lives: pages of controllers and steps of transitions.
+// The properties of widgets that pages and transitions can change.
 enum class Property {
     Visible,
     At,
@@ -44,11 +44,12 @@ struct PropertyValue {
 };
 
 std::optional<Property> propertyByName(std::string_view name);
-// How many of the numbers count.
-int propertyWidth(Property property);
+// Returns how many numbers of a PropertyValue are animated; 0 if the property can't be.
+int countAnimatedNumbers(Property property);
 PropertyValue parseProperty(Property property, std::string_view text);
 
-// Places and sizes are the layout's: what relations have added since is left out when reading and added when writing.
+// Positions and sizes are those in the layout: readProperty() leaves out the changes that relations and groups have
+// made since then, and writeProperty() adds them again.
 PropertyValue readProperty(const Widget* widget, Property property);
 void writeProperty(Widget* widget, Property property, const PropertyValue& value);
 

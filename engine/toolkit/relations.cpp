@@ -8,26 +8,27 @@
 
 namespace engine::ui {
 
-bool Widget::Relations::holds(bool vertical, Edge own) const {
+bool Widget::Relations::hasRuleFor(bool vertical, Edge edge) const {
     for (const Rule& rule : rules)
-        if (rule.vertical == vertical && rule.own == own) return true;
+        if (rule.vertical == vertical && rule.ownEdge == edge) return true;
     return false;
 }
 
-bool Widget::Relations::depends(const Widget* widget, const Widget* other, bool vertical, bool size) {
+bool Widget::Relations::dependsOn(const Widget* widget, const Widget* other, bool vertical, bool isSize) {
     if (widget == other) return true;
     if (!widget->m_relations) return false;
     return std::ranges::any_of(widget->m_relations->rules, [=](const Rule& rule) {
-        return rule.vertical == vertical && (rule.own == Size) == size && depends(rule.target, other, vertical, size);
+        return rule.vertical == vertical && (rule.ownEdge == Size) == isSize &&
+               dependsOn(rule.target, other, vertical, isSize);
     });
 }
 
-static Rect boundsSeenBy(const Widget* follower, const Widget* target, float left, float top) {
+static Rect boundsForFollower(const Widget* follower, const Widget* target, float left, float top) {
     if (target == follower->parent()) return {0, 0, target->width(), target->height()};
     return {left, top, target->width(), target->height()};
 }
 
-void Widget::Relations::add(Widget* follower, Widget* target, std::string_view words) {
+void Widget::Relations::add(Widget* follower, Widget* target, std::string_view rules) {
     static const struct {
         const char* name;
         bool vertical;
@@ -36,40 +37,40 @@ void Widget::Relations::add(Widget* follower, Widget* target, std::string_view w
                  {"top", true, Start},   {"middle", true, Middle},  {"bottom", true, End}, {"height", true, Size}};
     if (!target || target == follower) return;
     if (!follower->m_relations) follower->m_relations = new Relations;
-    follower->m_relations->size = {follower->m_width, follower->m_height};
+    follower->m_relations->lastSize = {follower->m_width, follower->m_height};
     if (!target->m_relations) target->m_relations = new Relations;
-    Relations& own = *follower->m_relations;
+    Relations& relations = *follower->m_relations;
 
-    while (!words.empty()) {
-        std::string_view word = words.substr(0, words.find(','));
-        words.remove_prefix(std::min(words.size(), word.size() + 1));
+    while (!rules.empty()) {
+        std::string_view word = rules.substr(0, rules.find(','));
+        rules.remove_prefix(std::min(rules.size(), word.size() + 1));
         while (word.starts_with(' ')) word.remove_prefix(1);
         while (word.ends_with(' ')) word.remove_suffix(1);
-        const bool share = word.ends_with('%');
-        if (share) word.remove_suffix(1);
+        const bool isProportional = word.ends_with('%');
+        if (isProportional) word.remove_suffix(1);
         const size_t dash = word.find('-');
         const std::string_view first = word.substr(0, dash);
         const std::string_view second = dash == std::string_view::npos ? first : word.substr(dash + 1);
-        Rule rule{target, false, None, None, share};
+        Rule rule{target, false, None, None, isProportional};
         for (const auto& edge : edges) {
-            if (first == edge.name) rule.own = edge.edge, rule.vertical = edge.vertical;
-            if (second == edge.name) rule.other = edge.edge;
+            if (first == edge.name) rule.ownEdge = edge.edge, rule.vertical = edge.vertical;
+            if (second == edge.name) rule.targetEdge = edge.edge;
         }
-        if (rule.own == None || rule.other == None || (rule.own == Size) != (rule.other == Size))
+        if (rule.ownEdge == None || rule.targetEdge == None || (rule.ownEdge == Size) != (rule.targetEdge == Size))
             Log::warning("relation \"" + std::string(word) + "\" of " + follower->name + " says nothing known");
-        else if (depends(target, follower, rule.vertical, rule.own == Size))
+        else if (dependsOn(target, follower, rule.vertical, rule.ownEdge == Size))
             Log::error("relation \"" + std::string(word) + "\" of " + follower->name +
                        " goes in a circle: " + target->name + " follows it already");
         else
-            own.rules.push_back(rule);
+            relations.rules.push_back(rule);
     }
-    const Rect seen = boundsSeenBy(follower, target, target->left(), target->top());
-    for (Target& known : own.targets) {
+    const Rect lastBounds = boundsForFollower(follower, target, target->left(), target->top());
+    for (Target& known : relations.targets) {
         if (known.widget != target) continue;
-        known.seen = seen;
+        known.lastBounds = lastBounds;
         return;
     }
-    own.targets.push_back({target, seen});
+    relations.targets.push_back({target, lastBounds});
     target->m_relations->followers.push_back(follower);
 }
 
@@ -81,43 +82,43 @@ void Widget::Relations::remove(Widget* follower, Widget* target) {
     if (target->m_relations) std::erase(target->m_relations->followers, follower);
 }
 
-float Widget::Relations::Span::at(Edge edge) const {
+float Widget::Relations::Span::positionOf(Edge edge) const {
     return edge == End ? start + size : edge == Middle ? start + size / 2 : start;
 }
 
-bool Widget::Relations::hold(Widget* widget) {
-    Relations& own = *widget->m_relations;
-    const Vec2 more = Vec2{widget->m_width, widget->m_height} - own.size;
-    own.size = {widget->m_width, widget->m_height};
-    if (own.following) return false;
-    const auto way = [&](bool vertical, float more, float pivot) {
-        const bool end = own.holds(vertical, End), middle = own.holds(vertical, Middle);
-        if (own.holds(vertical, Start) || !(end || middle)) return 0.f;
-        return ((widget->m_anchored ? pivot : 0) - (end ? 1 : 0.5f)) * more;
+bool Widget::Relations::keepTiedEdge(Widget* widget) {
+    Relations& relations = *widget->m_relations;
+    const Vec2 growth = Vec2{widget->m_width, widget->m_height} - relations.lastSize;
+    relations.lastSize = {widget->m_width, widget->m_height};
+    if (relations.isAdjusting) return false;
+    const auto shift = [&](bool vertical, float growth, float pivot) {
+        const bool end = relations.hasRuleFor(vertical, End), middle = relations.hasRuleFor(vertical, Middle);
+        if (relations.hasRuleFor(vertical, Start) || !(end || middle)) return 0.f;
+        return ((widget->m_anchored ? pivot : 0) - (end ? 1 : 0.5f)) * growth;
     };
-    const Vec2 moved{way(false, more.x, widget->m_pivotX), way(true, more.y, widget->m_pivotY)};
+    const Vec2 moved{shift(false, growth.x, widget->m_pivotX), shift(true, growth.y, widget->m_pivotY)};
     if (moved == Vec2{}) return false;
     widget->m_shift = widget->m_shift + moved;
     widget->m_x += moved.x;
     widget->m_y += moved.y;
-    widget->placeChanged(moved.x, moved.y);
+    widget->positionChanged(moved.x, moved.y);
     return true;
 }
 
-void Widget::Relations::follow(Widget* follower, Widget* target) {
-    Relations& own = *follower->m_relations;
-    const auto known =
-        std::find_if(own.targets.begin(), own.targets.end(), [=](const Target& one) { return one.widget == target; });
-    if (known == own.targets.end()) return;
-    if (const Group* group = Group::carrying(follower, target)) {
-        known->seen.x += group->carried().x;
-        known->seen.y += group->carried().y;
+void Widget::Relations::followTarget(Widget* follower, Widget* target) {
+    Relations& relations = *follower->m_relations;
+    const auto known = std::find_if(relations.targets.begin(), relations.targets.end(),
+                                    [=](const Target& one) { return one.widget == target; });
+    if (known == relations.targets.end()) return;
+    if (const Group* group = Group::groupMovingBoth(follower, target)) {
+        known->lastBounds.x += group->movement().x;
+        known->lastBounds.y += group->movement().y;
         return;
     }
-    if (own.following) return;
-    const Rect was = known->seen, now = boundsSeenBy(follower, target, target->left(), target->top());
+    if (relations.isAdjusting) return;
+    const Rect was = known->lastBounds, now = boundsForFollower(follower, target, target->left(), target->top());
     if (was == now) return;
-    known->seen = now;
+    known->lastBounds = now;
 
     const float width = follower->width(), height = follower->height();
     Span spans[2] = {{follower->left(), width}, {follower->top(), height}};
@@ -128,48 +129,49 @@ void Widget::Relations::follow(Widget* follower, Widget* target) {
         const Span after = vertical ? Span{now.y, now.height} : Span{now.x, now.width};
         const float ratio = before.size != 0 ? after.size / before.size : 1;
         float grown = 0;
-        for (const Rule& rule : own.rules) {
+        for (const Rule& rule : relations.rules) {
             if (rule.target != target || rule.vertical != vertical) continue;
-            if (rule.own == Size) {
-                const float more = rule.share ? span.size * (ratio - 1) : after.size - before.size;
-                span.size += more;
-                grown += more;
+            if (rule.ownEdge == Size) {
+                const float growth = rule.isProportional ? span.size * (ratio - 1) : after.size - before.size;
+                span.size += growth;
+                grown += growth;
                 continue;
             }
-            const float place = span.at(rule.own);
-            const float way = rule.share ? after.start + (place - before.start) * ratio - place
-                                         : after.at(rule.other) - before.at(rule.other);
-            // With both edges held the widget is stretched between them.
-            if (rule.own == Start && own.holds(vertical, End)) {
-                span.start += way;
-                span.size -= way;
-            } else if (rule.own == End && own.holds(vertical, Start)) {
-                span.size += way;
+            const float place = span.positionOf(rule.ownEdge);
+            const float shift = rule.isProportional
+                                    ? after.start + (place - before.start) * ratio - place
+                                    : after.positionOf(rule.targetEdge) - before.positionOf(rule.targetEdge);
+            // If both edges are tied, stretch the widget between them.
+            if (rule.ownEdge == Start && relations.hasRuleFor(vertical, End)) {
+                span.start += shift;
+                span.size -= shift;
+            } else if (rule.ownEdge == End && relations.hasRuleFor(vertical, Start)) {
+                span.size += shift;
             } else {
-                span.start += way;
+                span.start += shift;
             }
         }
-        // It grows away from the edge that is held.
-        if (grown != 0 && !own.holds(vertical, Start)) {
-            if (own.holds(vertical, End))
+        // Keep the tied edge in place.
+        if (grown != 0 && !relations.hasRuleFor(vertical, Start)) {
+            if (relations.hasRuleFor(vertical, End))
                 span.start -= grown;
-            else if (own.holds(vertical, Middle))
+            else if (relations.hasRuleFor(vertical, Middle))
                 span.start -= grown / 2;
         }
     }
 
-    const Vec2 more{spans[0].size - width, spans[1].size - height};
-    const Vec2 way{spans[0].start - follower->left() + (follower->m_anchored ? follower->m_pivotX * more.x : 0),
-                   spans[1].start - follower->top() + (follower->m_anchored ? follower->m_pivotY * more.y : 0)};
-    own.following = true;
-    if (!(more == Vec2{})) {
-        follower->m_stretch = follower->m_stretch + more;
+    const Vec2 growth{spans[0].size - width, spans[1].size - height};
+    const Vec2 shift{spans[0].start - follower->left() + (follower->m_anchored ? follower->m_pivotX * growth.x : 0),
+                     spans[1].start - follower->top() + (follower->m_anchored ? follower->m_pivotY * growth.y : 0)};
+    relations.isAdjusting = true;
+    if (!(growth == Vec2{})) {
+        follower->m_stretch = follower->m_stretch + growth;
         follower->setSize(spans[0].size, spans[1].size);
     }
-    // From where it stands now: its group may have moved it meanwhile.
-    follower->m_shift = follower->m_shift + way;
-    follower->setPosition(follower->m_x + way.x, follower->m_y + way.y);
-    own.following = false;
+    // Add to the current position, as the group may have moved the widget in the meantime.
+    follower->m_shift = follower->m_shift + shift;
+    follower->setPosition(follower->m_x + shift.x, follower->m_y + shift.y);
+    relations.isAdjusting = false;
 }
 
 }  // namespace engine::ui

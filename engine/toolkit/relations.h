@@ -7,41 +7,42 @@
 
 namespace engine::ui {
 
-// What a widget follows, and who follows it. A change of the other's bounds since the last look moves or stretches the
-// follower by as much, so its distance stays as the layout has it. When the follower itself grows, its middle or far
-// edge stays where a relation holds it.
+// The relations of a widget to others. When a target is moved or resized, the widget follows by the same amount, so
+// that their distance stays the same. When the widget itself is resized, the edge or centre that a rule ties to a
+// target keeps its position.
 struct Widget::Relations {
     enum Edge { None, Start, Middle, End, Size };
     struct Rule {
         Widget* target;
         bool vertical;
-        Edge own, other;
-        bool share;
+        Edge ownEdge, targetEdge;
+        bool isProportional;
     };
     struct Target {
         Widget* widget;
-        Rect seen;  // its bounds at the last look
+        Rect lastBounds;  // its bounds when the widget last followed
     };
-    // A place and a length on one axis.
+    // Position and length on one axis.
     struct Span {
         float start, size;
-        float at(Edge edge) const;
+        float positionOf(Edge edge) const;
     };
 
     std::vector<Rule> rules;
     std::vector<Target> targets;
     std::vector<Widget*> followers;
-    Vec2 size;               // its own at the last look
-    bool following = false;  // what changes now is the relations' or the layout's word, and nothing is held against it
+    Vec2 lastSize;             // the widget's own size at the last update
+    bool isAdjusting = false;  // set while relations or the layout change the widget; keepTiedEdge() then does nothing
 
-    bool holds(bool vertical, Edge own) const;
-    // Whether its place, or its size, follows from the other's already, be it over third ones.
-    static bool depends(const Widget* widget, const Widget* other, bool vertical, bool size);
-    static void add(Widget* follower, Widget* target, std::string_view words);
+    bool hasRuleFor(bool vertical, Edge edge) const;
+    // Returns whether the widget's position (or its size) depends on the other one's, directly or through other
+    // widgets.
+    static bool dependsOn(const Widget* widget, const Widget* other, bool vertical, bool isSize);
+    static void add(Widget* follower, Widget* target, std::string_view rules);
     static void remove(Widget* follower, Widget* target);
-    static void follow(Widget* follower, Widget* target);
-    // After a change of its own size; true when that moved it.
-    static bool hold(Widget* widget);
+    static void followTarget(Widget* follower, Widget* target);
+    // Corrects the position after the widget was resized, so that a tied edge stays in place. Returns whether it moved.
+    static bool keepTiedEdge(Widget* widget);
 };
 
 }  // namespace engine::ui

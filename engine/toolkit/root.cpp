@@ -15,36 +15,38 @@
 
 namespace engine::ui {
 
-// From where a press becomes a stroke, in design units.
-static constexpr float strokeBegins = 24;
-// The second tap of a double tap comes within so many seconds, and so near.
-static constexpr double secondTap = 0.3;
-static constexpr float sameSpot = 80;
+// A touch scrolls after moving farther than this, in design units.
+static constexpr float scrollThreshold = 24;
+// Two taps are a double tap if they are at most this many seconds and design units apart.
+static constexpr double doubleTapSeconds = 0.3;
+static constexpr float doubleTapDistance = 80;
 
-// The finger that is down.
+// The state of the current touch, and the previous tap.
 struct Root::Touch {
-    std::vector<Ref<Widget>> chain;  // the innermost widget and all above it, as they stood at the press
+    std::vector<Ref<Widget>> chain;  // the touched widget and its ancestors at the time of the press
     Ref<Button> button;
     Ref<ScrollPane> scrolling;
-    Ref<Component> swiped;
+    Ref<Component> swipeTarget;
     Vec2 start, last;
     bool down = false;
-    bool stroke = false;                  // it has moved too far for a tap on what scrolls
-    std::vector<Ref<ScrollPane>> moving;  // panes that were let go and still roll
+    bool isScrolling = false;                    // the touch scrolls, so it isn't a tap
+    std::vector<Ref<ScrollPane>> releasedPanes;  // panes that still move after they were released
 
-    Ref<Widget> tapped;  // last
-    double tappedAt = -secondTap;
-    // The first tap of two took away what both were meant for.
-    bool missesItsTarget(Vec2 point) const {
-        const Vec2 way = point - start;
-        return Clock::sinceStart() - tappedAt < secondTap && std::hypot(way.x, way.y) < sameSpot &&
-               !(tapped && tapped->onScreen());
+    Ref<Widget> tapped;
+    double lastTapAt = -doubleTapSeconds;
+    // Returns whether this is the second tap of a double tap whose first one made the tapped widget disappear. The
+    // second tap must not hit the widget that is now in its place.
+    bool isStraySecondTap(Vec2 point) const {
+        const Vec2 movement = point - start;
+        return Clock::sinceStart() - lastTapAt < doubleTapSeconds &&
+               std::hypot(movement.x, movement.y) < doubleTapDistance && !(tapped && tapped->onScreen());
     }
 
-    // What scrolls follows once a frame, however many moves came, so that it knows the finger's speed.
-    bool dragged = false;
-    void scroll() {
-        if (std::exchange(dragged, false) && scrolling) guarded("scrolling", [this] { scrolling->dragMove(last); });
+    // Scrolls only once a frame, even if the finger's position was reported several times. Otherwise the measured speed
+    // would be wrong.
+    bool hasMoved = false;
+    void applyMovement() {
+        if (std::exchange(hasMoved, false) && scrolling) tryOrLog("scrolling", [this] { scrolling->dragMove(last); });
     }
 };
 
@@ -72,7 +74,7 @@ void Root::start() {
     inst().fitScreen();
     if (started) return;
     started = true;
-    Device::pointer().add([](const PointerEvent& event) { inst().input(event); });
+    Device::pointerEvents().add([](const PointerEvent& event) { inst().handlePointer(event); });
     Loop::at(Phase::Layout).add([] { inst().layout(); });
     Loop::at(Phase::DrawUi).add([] { inst().paint(); });
 }
@@ -91,7 +93,7 @@ void Root::fitScreen() {
     setSize(w / m_scale, h / m_scale);
 }
 
-std::vector<Ref<Component>>& Root::waitingForLayout() {
+std::vector<Ref<Component>>& Root::layoutQueue() {
     static std::vector<Ref<Component>> waiting;
     return waiting;
 }
@@ -103,19 +105,20 @@ std::function<void(const std::string&)>& Root::soundPlayer() {
 
 void Root::layout() {
     fitScreen();
-    m_touch->scroll();
-    for (const Ref<ScrollPane>& pane : m_touch->moving)
-        if (pane) guarded("scrolling", [&] { pane->step(Clock::unscaledDeltaTime()); });
-    std::erase_if(m_touch->moving, [](const Ref<ScrollPane>& pane) { return !pane || !pane->moving(); });
+    m_touch->applyMovement();
+    for (const Ref<ScrollPane>& pane : m_touch->releasedPanes)
+        if (pane) tryOrLog("scrolling", [&] { pane->step(Clock::unscaledDeltaTime()); });
+    std::erase_if(m_touch->releasedPanes, [](const Ref<ScrollPane>& pane) { return !pane || !pane->isMoving(); });
 
-    // A layout may change what others stand on; the second round catches that, the rest comes in the next frame.
-    for (int round = 0; round < 2 && !waitingForLayout().empty(); ++round) {
+    // A component may affect the layout of others. A second round updates these. Further changes wait for the next
+    // frame.
+    for (int round = 0; round < 2 && !layoutQueue().empty(); ++round) {
         std::vector<Ref<Component>> waiting;
-        waiting.swap(waitingForLayout());
+        waiting.swap(layoutQueue());
         for (const Ref<Component>& one : waiting) {
             if (!one) continue;
-            one->m_layoutAsked = false;
-            guarded("layout", [&] { one->ensureBounds(); });
+            one->m_layoutRequested = false;
+            tryOrLog("layout", [&] { one->ensureBounds(); });
         }
     }
 }
@@ -124,7 +127,7 @@ void Root::paint() {
     if (Device::screenWidth() > 0) draw(Canvas::inst(), Affine::scaling(m_scale, m_scale), {});
 }
 
-void Root::drawAlone(Widget* widget, Canvas& canvas, const Affine& toPixels) {
+void Root::drawWidget(Widget* widget, Canvas& canvas, const Affine& toPixels) {
     widget->draw(canvas, toPixels, {});
 }
 
@@ -135,7 +138,7 @@ void Root::showWindow(Window* window) {
     const Ref<Window> still = window;
     addChild(window);
     if (!window->Init()) return removeChild(window);
-    // Its own OnInit may have hidden or disposed it.
+    // OnInit() may have hidden or disposed the window.
     if (still && window->isShowing()) window->DoShowAnimation();
 }
 
@@ -148,7 +151,7 @@ void Root::hideWindowImmediately(Window* window, bool dispose) {
     if (window->isShowing()) {
         std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || one.get() == window; });
         removeChild(window);
-        guarded("OnHide", [&] { window->OnHide(); });
+        tryOrLog("OnHide", [&] { window->OnHide(); });
     }
     if (dispose || window->disposeWhenHidden) window->dispose();
 }
@@ -178,7 +181,7 @@ void Root::showPopup(Widget* popup, Widget* target) {
     if (!still || popup->parent() != this) return;
     Vec2 at = m_touch->last;
     if (target) at = target->localToRoot(Vec2{0, target->height()});
-    // A window's own size is its layout's; what counts here is how large it stands on this screen.
+    // Call Widget::width(), because a window's own width() returns the size in the layout.
     const Vec2 room{width() - popup->Widget::width(), height() - popup->Widget::height()};
     popup->setPosition(std::clamp(at.x, 0.f, std::max(0.f, room.x)), std::clamp(at.y, 0.f, std::max(0.f, room.y)));
 }
@@ -203,14 +206,14 @@ void Root::hidePopup(Widget* popup) {
 
 // ---- Touches
 
-// A window's background stops taps for what lies below the window, even where it is mere decoration; free-standing
-// widgets let them through.
+// A window stops all taps, even on its pictures and texts. Pictures and texts outside of windows let taps through to
+// the widgets below.
 Widget* Root::hitTest(Vec2 point) {
     Widget* weak = nullptr;
     const std::vector<Widget*> order = drawingOrder();
     for (size_t i = order.size(); i-- > 0;) {
         Widget* child = order[i];
-        Widget* hit = child->shown() ? child->hitTest(child->toParent().inverse() * point) : nullptr;
+        Widget* hit = child->shown() ? child->hitTest(child->transformToParent().inverse() * point) : nullptr;
         if (!hit) continue;
         if (dynamic_cast<Window*>(child)) return weak && !takesTaps(hit) ? weak : hit;
         if (takesTaps(hit)) return hit;
@@ -228,18 +231,19 @@ bool Root::takesTaps(const Widget* hit) const {
     return false;
 }
 
-// What keeps a touch from the scene: a widget that takes it, or the window that it belongs to.
-Widget* Root::keeper(Widget* hit) const {
+// Returns the widget that keeps a touch from the scene: the touched one if it reacts to taps, or else its window.
+// Returns null if there is none.
+Widget* Root::touchOwner(Widget* hit) const {
     if (hit && takesTaps(hit)) return hit;
     while (hit && !dynamic_cast<Window*>(hit)) hit = hit->parent();
     return hit;
 }
 
 Widget* Root::touchTarget(Vec2 screenPoint) {
-    return keeper(hitTest(screenPoint * (1 / m_scale)));
+    return touchOwner(hitTest(screenPoint * (1 / m_scale)));
 }
 
-void Root::input(const PointerEvent& event) {
+void Root::handlePointer(const PointerEvent& event) {
     const Vec2 point = event.position * (1 / m_scale);
     if (event.type == PointerEvent::Down)
         press(point);
@@ -249,15 +253,16 @@ void Root::input(const PointerEvent& event) {
         release(point);
 }
 
-static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point, DistinctEvent<TouchEvent&> Widget::*which) {
+static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point,
+                       DistinctEvent<TouchEvent&> Widget::*listeners) {
     TouchEvent event;
     event.target = chain.empty() ? nullptr : chain.front().get();
     event.position = point;
     const std::vector<Ref<Widget>> widgets = chain;
     for (const Ref<Widget>& one : widgets) {
-        if (!one || (one.get()->*which).empty()) continue;
+        if (!one || (one.get()->*listeners).empty()) continue;
         event.sender = one;
-        guarded("touch", [&] { (one.get()->*which).raise(event); });
+        tryOrLog("touch", [&] { (one.get()->*listeners).raise(event); });
         if (event.stopped) return;
     }
 }
@@ -265,88 +270,88 @@ static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point, Distin
 void Root::press(Vec2 point) {
     Touch& touch = *m_touch;
     if (touch.down) {
-        // The finger left unseen: that was no tap.
-        touch.stroke = true;
+        // The end of the previous touch wasn't reported. Don't treat it as a tap.
+        touch.isScrolling = true;
         release(touch.last);
     }
-    const bool isStray = touch.missesItsTarget(point);
+    const bool isStray = touch.isStraySecondTap(point);
     touch.start = touch.last = point;
     touch.down = true;
-    touch.stroke = touch.dragged = false;
+    touch.isScrolling = touch.hasMoved = false;
     touch.chain.clear();
     touch.button = nullptr;
     touch.scrolling = nullptr;
-    touch.swiped = nullptr;
+    touch.swipeTarget = nullptr;
 
     Widget* hit = hitTest(point);
-    m_touched = keeper(hit);
+    m_touchedWidget = touchOwner(hit);
     if (isStray) {
-        m_touched = this;
+        m_touchedWidget = this;
         return;
     }
     InputField* field = InputField::focusedField();
     if (field && field != hit) field->unfocus();
 
-    // Pop-ups above what was touched close; the touch goes on to what it met.
+    // Close the pop-ups above the touched widget. The widget still gets the touch.
     const std::vector<Ref<Widget>> popups = m_popups;
     for (size_t i = popups.size(); i-- > 0;) {
         Widget* popup = popups[i].get();
         const auto* holder = dynamic_cast<Component*>(popup);
         if (popup && hit && (popup == hit || (holder && holder->isAncestorOf(hit)))) break;
-        if (popup) guarded("pop-up", [&] { hidePopup(popup); });
+        if (popup) tryOrLog("pop-up", [&] { hidePopup(popup); });
     }
 
     for (Widget* one = hit; one; one = one->parent()) {
         touch.chain.emplace_back(one);
         if (!touch.button) touch.button = dynamic_cast<Button*>(one);
         auto* component = dynamic_cast<Component*>(one);
-        if (component && !touch.swiped && !component->onSwipe.empty()) touch.swiped = component;
-        // A finger on rolling rows holds them, and taps none.
+        if (component && !touch.swipeTarget && !component->onSwipe.empty()) touch.swipeTarget = component;
+        // A touch on content that is still moving stops it and isn't a tap.
         ScrollPane* pane = one->scrollPane();
-        if (pane && pane->moving() && !touch.scrolling && pane->touchEffect) {
+        if (pane && pane->isMoving() && !touch.scrolling && pane->scrollsByTouch) {
             touch.scrolling = pane;
-            touch.stroke = true;
+            touch.isScrolling = true;
             touch.scrolling->dragBegin(point);
         }
     }
-    if (touch.button && !touch.stroke) touch.button->pressed(true);
+    if (touch.button && !touch.isScrolling) touch.button->setPressed(true);
     raiseTouch(touch.chain, point, &Widget::onTouchBegin);
 }
 
-// Whether a stroke brings something into view that isn't there yet.
-static bool hasMore(const ScrollPane& pane, Vec2 way) {
-    const bool across = std::abs(way.x) > std::abs(way.y);
-    const float at = across ? pane.percX() : pane.percY();
-    return (across ? way.x : way.y) > 0 ? at > 0 : at < 1;
+// Returns whether the pane can still scroll in the direction of this movement.
+static bool canScrollFurther(const ScrollPane& pane, Vec2 movement) {
+    const bool across = std::abs(movement.x) > std::abs(movement.y);
+    const float at = across ? pane.fractionX() : pane.fractionY();
+    return (across ? movement.x : movement.y) > 0 ? at > 0 : at < 1;
 }
 
 void Root::drag(Vec2 point) {
     Touch& touch = *m_touch;
     touch.last = point;
     if (!touch.down) return;
-    const Vec2 way = point - touch.start;
-    if (!touch.stroke && (std::abs(way.x) > strokeBegins || std::abs(way.y) > strokeBegins)) {
-        // Of panes within each other the innermost one scrolls that isn't at its end.
+    const Vec2 movement = point - touch.start;
+    if (!touch.isScrolling && (std::abs(movement.x) > scrollThreshold || std::abs(movement.y) > scrollThreshold)) {
+        // If panes are nested, scroll the innermost one that isn't at its end.
         ScrollPane* chosen = nullptr;
         for (const Ref<Widget>& one : touch.chain) {
             ScrollPane* pane = one ? one->scrollPane() : nullptr;
-            if (!pane || !pane->touchEffect || !pane->wants(way)) continue;
-            const bool moves = hasMore(*pane, way);
+            if (!pane || !pane->scrollsByTouch || !pane->canScrollAlong(movement)) continue;
+            const bool moves = canScrollFurther(*pane, movement);
             if (!chosen || moves) chosen = pane;
             if (moves) break;
         }
         if (chosen && chosen->dragBegin(touch.start)) {
             touch.scrolling = chosen;
-            touch.stroke = true;
-            if (touch.button) touch.button->pressed(false);
+            touch.isScrolling = true;
+            if (touch.button) touch.button->setPressed(false);
         }
     }
     if (touch.scrolling) {
-        touch.dragged = true;
+        touch.hasMoved = true;
     } else if (touch.button) {
-        // A finger that slides off lets the button up.
+        // The button looks pressed only while the finger is on it.
         const Vec2 at = touch.button->rootToLocal(point);
-        touch.button->pressed(Rect{0, 0, touch.button->width(), touch.button->height()}.contains(at));
+        touch.button->setPressed(Rect{0, 0, touch.button->width(), touch.button->height()}.contains(at));
     }
     raiseTouch(touch.chain, point, &Widget::onTouchMove);
 }
@@ -355,37 +360,38 @@ void Root::release(Vec2 point) {
     Touch& touch = *m_touch;
     if (!touch.down) return;
     if (!(point == touch.last)) drag(point);
-    touch.scroll();
+    touch.applyMovement();
     touch.down = false;
-    m_touched = nullptr;
+    m_touchedWidget = nullptr;
     const std::vector<Ref<Widget>> chain = std::move(touch.chain);
     touch.chain.clear();
     const Ref<ScrollPane> scrolling = touch.scrolling;
-    const Ref<Component> swiped = touch.swiped;
-    if (touch.button) touch.button->pressed(false);
+    const Ref<Component> swipeTarget = touch.swipeTarget;
+    if (touch.button) touch.button->setPressed(false);
     raiseTouch(chain, point, &Widget::onTouchEnd);
 
-    if (touch.stroke) {
+    if (touch.isScrolling) {
         if (!scrolling) return;
-        guarded("scrolling", [&] { scrolling->dragEnd(); });
-        // One that was caught while it rolled is in the list already.
-        if (std::ranges::find(touch.moving, scrolling) == touch.moving.end()) touch.moving.push_back(scrolling);
+        tryOrLog("scrolling", [&] { scrolling->dragEnd(); });
+        // The list already has this pane if the touch has stopped its movement.
+        if (std::ranges::find(touch.releasedPanes, scrolling) == touch.releasedPanes.end())
+            touch.releasedPanes.push_back(scrolling);
         return;
     }
-    const Vec2 way = point - touch.start;
-    const float far = width() / 5;
-    if (swiped && (std::abs(way.x) > far || std::abs(way.y) > far)) {
-        guarded("swipe", [&] { swiped->onSwipe.raise(way); });
+    const Vec2 movement = point - touch.start;
+    const float minSwipe = width() / 5;
+    if (swipeTarget && (std::abs(movement.x) > minSwipe || std::abs(movement.y) > minSwipe)) {
+        tryOrLog("swipe", [&] { swipeTarget->onSwipe.raise(movement); });
         return;
     }
 
-    // The tap is for the innermost widget that both ends of the touch lie on.
+    // The tap goes to the innermost widget in which the touch both began and ended.
     Widget* end = hitTest(point);
     for (const Ref<Widget>& one : chain) {
         if (!one || one.get() == this) continue;
         const auto* component = dynamic_cast<Component*>(one.get());
         if (one.get() != end && !(component && component->isAncestorOf(end))) {
-            // A button that the finger left is not tapped, nor is what holds it.
+            // If the finger has left a button, neither the button nor its parents are tapped.
             if (dynamic_cast<Button*>(one.get())) return;
             continue;
         }
@@ -393,7 +399,7 @@ void Root::release(Vec2 point) {
         event.target = one;
         event.position = point;
         touch.tapped = one;
-        touch.tappedAt = Clock::sinceStart();
+        touch.lastTapAt = Clock::sinceStart();
         dispatchClick(one, event);
         return;
     }
@@ -407,18 +413,18 @@ void Root::dispatchClick(Widget* widget, TouchEvent& event) {
         if (!one) continue;
         if (auto* button = dynamic_cast<Button*>(one.get()); button && !tapped) {
             tapped = true;
-            guarded("button", [&] { button->tapped(); });
+            tryOrLog("button", [&] { button->handleTap(); });
         }
         if (!one) continue;
         event.sender = one;
-        guarded("click", [&] { one->clicked(event); });
+        tryOrLog("click", [&] { one->handleClick(event); });
         if (!one || one->onClick.empty()) continue;
-        guarded("click", [&] { one->onClick.raise(event); });
+        tryOrLog("click", [&] { one->onClick.raise(event); });
         if (event.stopped) return;
     }
 }
 
-bool Root::reaches(const Widget* widget) {
+bool Root::canTap(const Widget* widget) {
     if (!widget || !widget->onScreen()) return false;
     const Vec2 point = widget->localToRoot(Vec2{widget->width() / 2, widget->height() / 2});
     if (!Rect{0, 0, width(), height()}.contains(point)) return false;
@@ -428,9 +434,9 @@ bool Root::reaches(const Widget* widget) {
 }
 
 bool Root::tap(Widget* widget) {
-    if (!reaches(widget)) return false;
+    if (!canTap(widget)) return false;
     const Vec2 point = widget->localToRoot(Vec2{widget->width() / 2, widget->height() / 2});
-    m_touch->tappedAt = -secondTap;  // no practice run taps twice by mistake
+    m_touch->lastTapAt = -doubleTapSeconds;  // tests may tap quickly, which isn't a double tap
     press(point);
     release(point);
     return true;

@@ -12,17 +12,18 @@ namespace engine::ui {
 
 class Window;
 
-// The whole screen's UI: windows and pop-ups in their order. Its top left is (0, 0); the scale is the smaller of screen
-// width / 1080 and height / 1920, the size is the screen's over it. It is drawn always, above the scene.
+// The root of all widgets. It holds the windows and pop-ups, and is always drawn above the scene. Its scale is the
+// smaller of screen width / 1080 and screen height / 1920. Its size is that of the screen divided by the scale, and its
+// top left corner is (0, 0).
 class Root : public Component {
   public:
     static Root& inst();
-    // Hooks touches, transitions, layout and drawing into the frame loop; once, after the device is open.
+    // Connects touches, layout and drawing to the frame loop. Must be called after the device is open.
     static void start();
-    // Destroys all widgets, before the program ends.
+    // Destroys all widgets. Must be called before the program ends.
     static void end();
 
-    // Pixels a design unit.
+    // Screen pixels per design unit.
     float scale() const { return m_scale; }
     void fitScreen();
 
@@ -31,31 +32,32 @@ class Root : public Component {
     void hideWindowImmediately(Window* window, bool dispose = false);
     void bringToFront(Window* window);
     Window* topWindow() const;
-    // Closes at a touch outside. Without a place it stands below the target, or where the finger is.
+    // Shows a widget that closes when the player touches anything else. It appears below `target`, or near the finger
+    // if there is no target.
     void showPopup(Widget* popup, Widget* target = nullptr);
     void hidePopup(Widget* popup = nullptr);
     bool hasPopup() const;
 
-    // The widget under a point (screen pixels) that takes taps, or the window over whose pictures and texts it lies.
-    // Null: the press belongs to the scene.
+    // Returns the widget that takes a touch at this point (in screen pixels). That is a widget that reacts to taps, or
+    // else the window around the touched picture or text. Returns null if the touch belongs to the scene.
     Widget* touchTarget(Vec2 screenPoint);
-    // True while a finger that began on the UI is down.
-    bool touching() const { return static_cast<bool>(m_touched); }
+    // Returns whether a finger is down that touched the UI first, and not the scene.
+    bool hasActiveTouch() const { return static_cast<bool>(m_touchedWidget); }
 
-    // Whether a tap in the middle of a widget would reach it, and nothing that lies above.
-    bool reaches(const Widget* widget);
-    // Taps there; false when the tap would reach another widget. For practice runs.
+    // Returns whether a tap on the widget's centre would reach it, because no other widget is above.
+    bool canTap(const Widget* widget);
+    // Taps the widget's centre. Returns false if another widget is above. For tests.
     bool tap(Widget* widget);
 
-    // Runs the click: the innermost button's own work first, then the listeners of the widget and its ancestors.
+    // Handles a click: first the innermost button's own action, then the listeners of the widget and its ancestors.
     static void dispatchClick(Widget* widget, TouchEvent& event);
-    // Plays the effects that buttons and transitions name. The game sets it, since it knows the player's volume.
+    // Plays the sounds that buttons and transitions name. Set by the game, which knows the player's volume.
     static std::function<void(const std::string& name)>& soundPlayer();
-    // Components whose ensureBounds() runs in this frame's layout phase.
-    static std::vector<Ref<Component>>& waitingForLayout();
+    // The components whose ensureBounds() runs in the next layout phase.
+    static std::vector<Ref<Component>>& layoutQueue();
 
-    // Draws one widget alone, for pictures of components.
-    static void drawAlone(Widget* widget, Canvas& canvas, const Affine& toPixels);
+    // Draws a widget without its parents, for example to make a picture of it.
+    static void drawWidget(Widget* widget, Canvas& canvas, const Affine& toPixels);
 
   private:
     Root();
@@ -63,16 +65,16 @@ class Root : public Component {
     void press(Vec2 point);
     void drag(Vec2 point);
     void release(Vec2 point);
-    void input(const PointerEvent& event);
+    void handlePointer(const PointerEvent& event);
     void layout();
     void paint();
     Widget* hitTest(Vec2 point) override;
-    // Whether it, or anything above it, does something with a tap.
+    // Returns whether the widget or one of its ancestors reacts to taps.
     bool takesTaps(const Widget* hit) const;
-    Widget* keeper(Widget* hit) const;
+    Widget* touchOwner(Widget* hit) const;
     float m_scale = 1;
     std::vector<Ref<Widget>> m_popups;
-    Ref<Widget> m_touched;
+    Ref<Widget> m_touchedWidget;
     struct Touch;
     Touch* m_touch;
 };

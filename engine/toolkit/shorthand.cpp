@@ -13,10 +13,10 @@ namespace engine {
 
 namespace {
 
-using Words = std::map<std::string, std::string>;
+using Values = std::map<std::string, std::string>;
 
-// Where the parts of a window's frame lie, and what they look like.
-constexpr const char* frame = R"(
+// The elements that replace <frame>. The names in braces are replaced by the values of frameValues().
+constexpr const char* frameTemplate = R"(
 <graph name="{cover}" size="{screen}" fill="#141c38b0" relate="parent: width, height"/>
 <loader name="{panel}" at="{x},{y}" size="{width},{height}" url="ui://common/panel" fit="stretch" relate="{relate}"
         touchable="{touchable}" group="{body}" on="{on}"/>
@@ -29,7 +29,7 @@ constexpr const char* frame = R"(
 <button name="{close}" at="{closeX},{closeY}" component="{button}" group="{head}" on="{on}"/>
 )";
 
-std::vector<std::string> listOf(const std::string& text) {
+std::vector<std::string> splitList(const std::string& text) {
     std::vector<std::string> parts;
     std::istringstream in(text);
     for (std::string part; std::getline(in >> std::ws, part, ',');)
@@ -37,32 +37,32 @@ std::vector<std::string> listOf(const std::string& text) {
     return parts;
 }
 
-std::string filled(std::string text, const Words& words) {
+std::string fillPlaceholders(std::string text, const Values& values) {
     for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at)) {
-        const std::string& word = words.at(text.substr(at + 1, text.find('}', at) - at - 1));
+        const std::string& word = values.at(text.substr(at + 1, text.find('}', at) - at - 1));
         text.replace(at, text.find('}', at) + 1 - at, word);
         at += word.size();
     }
     return text;
 }
 
-Words wordsOfFrame(pugi::xml_node line) {
-    Words words = {{"relate", ""},   {"on", ""},           {"title", ""},
-                   {"template", ""}, {"touchable", "yes"}, {"button", "MsgBoxUI/closebtn_1"}};
-    for (const pugi::xml_attribute one : line.attributes()) words[one.name()] = one.value();
-    words["screen"] = line.parent().attribute("size").value();
-    const std::vector<std::string> names = listOf(words["names"]), groups = listOf(words["group"]);
+Values frameValues(pugi::xml_node line) {
+    Values values = {{"relate", ""},   {"on", ""},           {"title", ""},
+                     {"template", ""}, {"touchable", "yes"}, {"button", "MsgBoxUI/closebtn_1"}};
+    for (const pugi::xml_attribute one : line.attributes()) values[one.name()] = one.value();
+    values["screen"] = line.parent().attribute("size").value();
+    const std::vector<std::string> names = splitList(values["names"]), groups = splitList(values["group"]);
     const char* const parts[] = {"cover", "panel", "awning", "sign", "text", "close"};
     const char* const plain[] = {"cover", "panel", "awning", "sign", "title", "closeBtn"};
-    for (size_t i = 0; i < std::size(parts); ++i) words[parts[i]] = i < names.size() ? names[i] : plain[i];
-    words["body"] = groups.empty() ? "" : groups.front();
-    words["head"] = groups.empty() ? "" : groups.back();
+    for (size_t i = 0; i < std::size(parts); ++i) values[parts[i]] = i < names.size() ? names[i] : plain[i];
+    values["body"] = groups.empty() ? "" : groups.front();
+    values["head"] = groups.empty() ? "" : groups.back();
 
     float x = 0, y = 0, width = 0, height = 0;
-    std::sscanf(words["at"].c_str(), "%f,%f", &x, &y);
-    std::sscanf(words["size"].c_str(), "%f,%f", &width, &height);
+    std::sscanf(values["at"].c_str(), "%f,%f", &x, &y);
+    std::sscanf(values["size"].c_str(), "%f,%f", &width, &height);
     const float sign = line.attribute("sign").as_float(580), signX = x + (width - sign) / 2;
-    // A wider window has its button further in, away from the screen's edge.
+    // In a wide window, the close button is further inside, away from the screen's edge.
     const float closeX = x + width - 74 - (width - 900) * 0.15f;
     const std::pair<const char*, float> places[] = {
         {"x", x},
@@ -81,21 +81,21 @@ Words wordsOfFrame(pugi::xml_node line) {
         {"closeX", closeX},
         {"closeY", y - 70},
     };
-    for (const auto& [key, value] : places) words[key] = std::to_string(std::lrint(value));
-    return words;
+    for (const auto& [key, value] : places) values[key] = std::to_string(std::lrint(value));
+    return values;
 }
 
-void writeFrame(pugi::xml_node line) {
-    const Words words = wordsOfFrame(line);
+void expandFrame(pugi::xml_node line) {
+    const Values values = frameValues(line);
     pugi::xml_document parts;
-    parts.load_string(frame);
+    parts.load_string(frameTemplate);
     for (pugi::xml_node part : parts.children()) {
-        for (pugi::xml_attribute one : part.attributes()) one = filled(one.value(), words).c_str();
+        for (pugi::xml_attribute one : part.attributes()) one = fillPlaceholders(one.value(), values).c_str();
         if (part.attribute("name").value() != std::string("-")) line.parent().insert_copy_before(part, line);
     }
 }
 
-void writeUnused(pugi::xml_node line) {
+void expandUnused(pugi::xml_node line) {
     const struct {
         const char *list, *tag, *component;
     } kinds[] = {
@@ -110,7 +110,7 @@ void writeUnused(pugi::xml_node line) {
         {"labels", "label", "common/PlainLabel"},
     };
     for (const auto& [list, tag, component] : kinds)
-        for (const std::string& name : listOf(line.attribute(list).value())) {
+        for (const std::string& name : splitList(line.attribute(list).value())) {
             pugi::xml_node part = line.parent().insert_child_before(tag, line);
             part.append_attribute("name") = name.c_str();
             part.append_attribute("visible") = "no";
@@ -120,12 +120,12 @@ void writeUnused(pugi::xml_node line) {
 
 }  // namespace
 
-void writeOut(pugi::xml_node component) {
+void expandShorthand(pugi::xml_node component) {
     for (pugi::xml_node line = component.first_child(); line;) {
         const pugi::xml_node next = line.next_sibling();
         const std::string tag = line.name();
-        if (tag == "frame") writeFrame(line);
-        if (tag == "unused") writeUnused(line);
+        if (tag == "frame") expandFrame(line);
+        if (tag == "unused") expandUnused(line);
         if (tag == "frame" || tag == "unused") component.remove_child(line);
         line = next;
     }

@@ -4,8 +4,8 @@
 
 namespace engine {
 
-// Layouts say in one line what many windows have in common, <frame> and <unused> (docs/ui-packages.md). Whoever reads a
-// layout calls this first, and finds the elements that the lines stand for.
-void writeOut(pugi::xml_node component);
+// Replaces <frame> and <unused> in a layout by the elements that they stand for (docs/ui-packages.md). Must be called
+// before a layout is read.
+void expandShorthand(pugi::xml_node component);
 
 }  // namespace engine

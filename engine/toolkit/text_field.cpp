@@ -15,17 +15,17 @@ namespace engine::ui {
 
 namespace {
 
-// Stands before a character that means itself.
-constexpr std::string_view literal = "\xEE\x80\x80";
+// Marks the next character as plain text instead of markup. This is U+E000, a character for private use.
+constexpr std::string_view plainMark = "\xEE\x80\x80";
 
-bool takeLiteral(std::string_view text, size_t& at, std::string& out) {
-    if (!text.substr(at).starts_with(literal)) return false;
-    at += literal.size();
+bool readPlainCharacter(std::string_view text, size_t& at, std::string& out) {
+    if (!text.substr(at).starts_with(plainMark)) return false;
+    at += plainMark.size();
     if (at < text.size()) out += text[at++];
     return true;
 }
 
-std::string attribute(std::string_view tag, std::string_view name) {
+std::string attributeValue(std::string_view tag, std::string_view name) {
     size_t at = 0;
     while ((at = tag.find(name, at)) != std::string_view::npos) {
         size_t value = at + name.size();
@@ -45,22 +45,22 @@ std::string attribute(std::string_view tag, std::string_view name) {
     return {};
 }
 
-// Reads markup into runs: square brackets in both kinds of text, tags in rich ones only.
-class Markup {
+// Splits a text with markup into runs of the same style. Plain fields can use square brackets, rich ones also tags.
+class MarkupReader {
   public:
-    Markup(const TextStyle& style, bool brackets, bool tags) : m_brackets(brackets), m_tags(tags) {
+    MarkupReader(const TextStyle& style, bool brackets, bool tags) : m_brackets(brackets), m_tags(tags) {
         m_states.push_back({style, {}, {}});
     }
 
-    std::vector<TextRun> read(std::string_view text) {
+    std::vector<TextRun> parseRuns(std::string_view text) {
         for (size_t at = 0; at < text.size();) {
-            if (takeLiteral(text, at, m_run)) continue;
-            if (m_brackets && text[at] == '[' && bracket(text, at)) continue;
-            if (m_tags && text[at] == '<' && tag(text, at)) continue;
-            if (m_tags && text[at] == '&' && entity(text, at)) continue;
+            if (readPlainCharacter(text, at, m_run)) continue;
+            if (m_brackets && text[at] == '[' && readBracket(text, at)) continue;
+            if (m_tags && text[at] == '<' && readTag(text, at)) continue;
+            if (m_tags && text[at] == '&' && readEntity(text, at)) continue;
             m_run += text[at++];
         }
-        flush();
+        finishRun();
         if (m_runs.empty()) m_runs.push_back({{}, m_states.front().style, {}, {}, 0, 0});
         return std::move(m_runs);
     }
@@ -72,18 +72,18 @@ class Markup {
         std::string opened;
     };
 
-    bool bracket(std::string_view text, size_t& at) {
+    bool readBracket(std::string_view text, size_t& at) {
         const size_t end = text.find(']', at);
         if (end == std::string_view::npos) return false;
         const std::string_view inner = text.substr(at + 1, end - at - 1);
         if (inner.starts_with("color=")) {
-            flush();
+            finishRun();
             State state = m_states.back();
             state.style.color = parseColor(inner.substr(6), state.style.color);
             state.opened = "[color";
             m_states.push_back(state);
         } else if (inner == "/color") {
-            close("[color");
+            closeTag("[color");
         } else {
             return false;
         }
@@ -91,10 +91,10 @@ class Markup {
         return true;
     }
 
-    bool tag(std::string_view text, size_t& at) {
+    bool readTag(std::string_view text, size_t& at) {
         const size_t end = text.find('>', at);
         if (end == std::string_view::npos) return false;
-        // "1 < 2 > 0" holds no tag.
+        // Ignore a "<" that begins no tag, as in "1 < 2 > 0".
         const char first = text[at + 1];
         if (!std::isalpha(static_cast<unsigned char>(first)) && first != '/' && first != '!') return false;
         std::string_view inner = text.substr(at + 1, end - at - 1);
@@ -104,26 +104,26 @@ class Markup {
         if (name == "br") {
             m_run += '\n';
         } else if (name == "img") {
-            flush();
-            TextRun picture{{}, m_states.back().style, m_states.back().link, attribute(inner, "src"), 0, 0};
-            picture.pictureWidth = std::strtof(attribute(inner, "width").c_str(), nullptr);
-            picture.pictureHeight = std::strtof(attribute(inner, "height").c_str(), nullptr);
+            finishRun();
+            TextRun picture{{}, m_states.back().style, m_states.back().link, attributeValue(inner, "src"), 0, 0};
+            picture.pictureWidth = std::strtof(attributeValue(inner, "width").c_str(), nullptr);
+            picture.pictureHeight = std::strtof(attributeValue(inner, "height").c_str(), nullptr);
             if (picture.pictureWidth <= 0) picture.pictureWidth = picture.style.size;
             if (picture.pictureHeight <= 0) picture.pictureHeight = picture.pictureWidth;
             m_runs.push_back(std::move(picture));
         } else if (name.starts_with('/')) {
-            close(name.substr(1));
+            closeTag(name.substr(1));
         } else if (name == "font" || name == "a" || name == "i" || name == "u" || name == "b") {
-            flush();
+            finishRun();
             State state = m_states.back();
             state.opened = name;
-            state.style.color = parseColor(attribute(inner, "color"), state.style.color);
-            if (const float size = std::strtof(attribute(inner, "size").c_str(), nullptr); size > 0)
+            state.style.color = parseColor(attributeValue(inner, "color"), state.style.color);
+            if (const float size = std::strtof(attributeValue(inner, "size").c_str(), nullptr); size > 0)
                 state.style.size = size;
-            if (name == "a") state.link = attribute(inner, "href");
+            if (name == "a") state.link = attributeValue(inner, "href");
             state.style.underline = state.style.underline || name == "u" || name == "a";
             state.style.italic = state.style.italic || name == "i";
-            // One weight per font: a thin line of its own colour makes letters bold.
+            // There are no bold fonts. An outline in the text's own colour makes the letters thicker.
             if (name == "b" && state.style.outline == 0) {
                 state.style.outline = state.style.size / 40;
                 state.style.outlineColor = state.style.color;
@@ -133,7 +133,7 @@ class Markup {
         return true;
     }
 
-    bool entity(std::string_view text, size_t& at) {
+    bool readEntity(std::string_view text, size_t& at) {
         static constexpr std::pair<std::string_view, char> known[] = {
             {"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}, {"&quot;", '"'}, {"&apos;", '\''}, {"&nbsp;", ' '}};
         for (const auto& [name, character] : known) {
@@ -145,16 +145,16 @@ class Markup {
         return false;
     }
 
-    void close(std::string_view what) {
-        flush();
+    void closeTag(std::string_view opener) {
+        finishRun();
         for (size_t i = m_states.size(); i-- > 1;) {
-            if (m_states[i].opened != what) continue;
+            if (m_states[i].opened != opener) continue;
             m_states.resize(i, m_states.front());
             return;
         }
     }
 
-    void flush() {
+    void finishRun() {
         if (m_run.empty()) return;
         m_runs.push_back({std::move(m_run), m_states.back().style, m_states.back().link, {}, 0, 0});
         m_run.clear();
@@ -166,8 +166,9 @@ class Markup {
     std::string m_run;
 };
 
-// Characters that are still to come take their room already, so that words don't jump to the next line.
-void hideAfter(std::vector<TextRun>& runs, int characters) {
+// Makes all but the first characters invisible. They still take up space, so no word moves to the next line while the
+// text is being typed out.
+void hideCharactersAfter(std::vector<TextRun>& runs, int characters) {
     for (size_t i = 0; i < runs.size(); ++i) {
         TextRun& run = runs[i];
         if (run.pictureWidth > 0) {
@@ -204,16 +205,16 @@ int countCharacters(const std::vector<TextRun>& runs) {
 
 }  // namespace
 
-std::string plain(std::string_view playerText) {
+std::string escapeMarkup(std::string_view playerText) {
     std::string result;
     for (size_t at = 0; at < playerText.size(); ++at) {
-        // A mark that the player wrote would free the sign behind the next one.
-        if (playerText.substr(at).starts_with(literal)) {
-            at += literal.size() - 1;
+        // Remove marks in the player's text: they would turn the marks that are added below into plain characters.
+        if (playerText.substr(at).starts_with(plainMark)) {
+            at += plainMark.size() - 1;
             continue;
         }
         const char c = playerText[at];
-        if (c == '{' || c == '}' || c == '[' || c == ']' || c == '<' || c == '>' || c == '&') result += literal;
+        if (c == '{' || c == '}' || c == '[' || c == ']' || c == '<' || c == '>' || c == '&') result += plainMark;
         result += c;
     }
     return result;
@@ -277,18 +278,18 @@ float TextField::textHeight() const {
 
 void TextField::typeOut(double secondsPerCharacter, Action<> done) {
     if (m_typing) m_typing->kill();
-    m_typed = -1;
+    m_typedCount = -1;
     const int count = countCharacters(runs());
-    m_typed = 0;
+    m_typedCount = 0;
     m_dirty = true;
     m_typing = Tween::run(this, secondsPerCharacter * count, [this, count](float progress) {
         const int typed = static_cast<int>(std::lround(progress * static_cast<float>(count)));
-        if (typed == m_typed) return;
-        m_typed = typed;
+        if (typed == m_typedCount) return;
+        m_typedCount = typed;
         m_dirty = true;
     });
     m_typing->ease(Ease::Linear)->onComplete([this, done] {
-        m_typed = -1;
+        m_typedCount = -1;
         m_dirty = true;
         done();
     });
@@ -299,32 +300,32 @@ void TextField::setup(const LayoutElement& element) {
     m_style.font = element.text("font");
     m_style.size = element.number("font-size", 32);
     m_style.color = element.color("color", m_style.color);
-    m_style.italic = element.yes("italic");
-    m_style.underline = element.yes("underline");
-    const auto behind = [](const std::string& text, int commas) {
+    m_style.italic = element.flag("italic");
+    m_style.underline = element.flag("underline");
+    const auto afterCommas = [](const std::string& text, int commas) {
         size_t at = 0;
         for (int i = 0; i < commas && at != std::string::npos; ++i) at = text.find(',', at + (i > 0 ? 1 : 0));
         return at == std::string::npos ? std::string() : text.substr(at + 1);
     };
     if (const std::string* outline = element.find("outline")) {
         m_style.outline = element.number("outline");
-        m_style.outlineColor = parseColor(behind(*outline, 1), m_style.outlineColor);
+        m_style.outlineColor = parseColor(afterCommas(*outline, 1), m_style.outlineColor);
     }
     if (const std::string* shadow = element.find("shadow")) {
         m_style.shadowOffset = element.pair("shadow");
-        m_style.shadowColor = parseColor(behind(*shadow, 2), {0, 0, 0, 0.5f});
+        m_style.shadowColor = parseColor(afterCommas(*shadow, 2), {0, 0, 0, 0.5f});
     }
     const std::string align = element.text("align");
     m_align = align == "center" ? TextAlign::Center : align == "right" ? TextAlign::Right : TextAlign::Left;
     m_valign = element.text("valign", "top");
     m_lineGap = element.number("line-gap");
     m_letterGap = element.number("letter-gap");
-    m_singleLine = element.yes("single-line");
-    m_template = element.yes("template");
-    m_markup = element.yes("markup");
+    m_singleLine = element.flag("single-line");
+    m_template = element.flag("template");
+    m_markup = element.flag("markup");
     m_autosize = element.text("autosize", element.has("size") ? "shrink" : "both");
-    m_mostHeight = element.number("scroll-above");
-    if (m_mostHeight > 0) m_scrollPane = new ScrollPane(this, false, true);
+    m_maxHeight = element.number("scroll-above");
+    if (m_maxHeight > 0) m_scrollPane = new ScrollPane(this, false, true);
     Widget::setup(element);
     invalidate();
 }
@@ -333,12 +334,12 @@ void TextField::sizeChanged() {
     m_dirty = true;
     if (m_autosize == "height") {
         ensureBlock();
-        setSizeQuietly(m_width, heightOfText());
+        setSizeSilently(m_width, fittingHeight());
     }
 }
 
-float TextField::heightOfText() const {
-    return m_mostHeight > 0 ? std::min(m_mostHeight, m_block.height()) : m_block.height();
+float TextField::fittingHeight() const {
+    return m_maxHeight > 0 ? std::min(m_maxHeight, m_block.height()) : m_block.height();
 }
 
 void TextField::ensureBounds() {
@@ -357,18 +358,18 @@ void TextField::invalidate() {
     ensureBlock();
     const float width = m_autosize == "both" ? m_block.width() : m_width;
     if (m_scrollPane) m_scrollPane->setContentSize(width, m_block.height());
-    if (width == m_width && heightOfText() == m_height) return;
-    setSizeQuietly(width, heightOfText());
-    boundsChanged(false, true);
+    if (width == m_width && fittingHeight() == m_height) return;
+    setSizeSilently(width, fittingHeight());
+    notifyBoundsChanged(false, true);
 }
 
-std::string TextField::filled() const {
+std::string TextField::textWithVars() const {
     if (!m_template) return m_text;
     std::string result;
     for (size_t at = 0; at < m_text.size();) {
         const size_t start = at;
-        if (takeLiteral(m_text, at, result)) {
-            // It stays marked for whoever reads the markup.
+        if (readPlainCharacter(m_text, at, result)) {
+            // Keep the mark, because MarkupReader needs it later.
             result.pop_back();
             result.append(m_text, start, at - start);
             continue;
@@ -390,16 +391,16 @@ std::string TextField::filled() const {
 }
 
 std::vector<TextRun> TextField::runs() const {
-    return Markup(m_style, m_markup, false).read(filled());
+    return MarkupReader(m_style, m_markup, false).parseRuns(textWithVars());
 }
 
 float TextField::wrapWidth() const {
     return m_singleLine || m_autosize == "both" ? 0 : m_width;
 }
 
-void TextField::setBlock(float fontScale) const {
+void TextField::layOutBlock(float fontScale) const {
     std::vector<TextRun> all = runs();
-    if (m_typed >= 0) hideAfter(all, m_typed);
+    if (m_typedCount >= 0) hideCharactersAfter(all, m_typedCount);
     for (TextRun& run : all) {
         if (m_singleLine) std::ranges::replace(run.text, '\n', ' ');
         run.style.size *= fontScale;
@@ -413,21 +414,21 @@ void TextField::setBlock(float fontScale) const {
 void TextField::ensureBlock() const {
     if (!m_dirty) return;
     m_dirty = false;
-    setBlock(1);
+    layOutBlock(1);
     if (m_autosize != "shrink" || m_width <= 0 || m_height <= 0) return;
-    // Letters get smaller until the longest translation fits. The lines' area tells how small they must be at least;
-    // from there it goes down in steps that the eye doesn't see.
+    // Reduce the font size until even a long translation fits. The area of the lines gives a first estimate. After
+    // that, each step reduces the size by 3 %.
     for (float scale = 1; scale > 0.05f && !fits();) {
         float area = 0;
         for (const TextBlock::Line& line : m_block.lines()) area += line.width * line.height;
         const float most = m_singleLine ? std::min(m_width / m_block.width(), m_height / m_block.height())
                                         : std::sqrt(m_width * m_height / std::max(area, 1.f));
         scale *= std::min(most, 0.97f);
-        setBlock(scale);
+        layOutBlock(scale);
     }
 }
 
-// Within its box, and no word broken because it alone is wider.
+// Returns whether the text fits into the field without breaking a word.
 bool TextField::fits() const {
     if (m_block.width() > m_width + 0.5f || m_block.height() > m_height + 0.5f) return false;
     const auto character = [this](const TextBlock::Glyph& glyph) {
@@ -439,14 +440,14 @@ bool TextField::fits() const {
     for (const TextBlock::Line& line : m_block.lines()) {
         const size_t next = static_cast<size_t>(line.firstGlyph + line.glyphCount);
         if (next == 0 || next >= glyphs.size()) continue;
-        // Chinese, Japanese and Korean lines may end anywhere, others at spaces.
+        // Chinese, Japanese and Korean lines may break anywhere, all others only at spaces.
         const char32_t last = character(glyphs[next - 1]), first = character(glyphs[next]);
         if (last > ' ' && last < 0x2e80 && first > ' ' && first < 0x2e80) return false;
     }
     return true;
 }
 
-Vec2 TextField::blockPlace() const {
+Vec2 TextField::blockPosition() const {
     Vec2 place;
     if (wrapWidth() == 0 && m_align != TextAlign::Left)
         place.x = (m_width - m_block.width()) * (m_align == TextAlign::Center ? 0.5f : 1.f);
@@ -455,35 +456,35 @@ Vec2 TextField::blockPlace() const {
     return m_scrollPane ? place + m_scrollPane->offset() : place;
 }
 
-void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) {
+void TextField::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (m_text.empty()) return;
     ensureBlock();
     if (m_flashing) {
         Material material = canvas.material();
-        // Amber can be read on light and on dark ground, where a fading text can't.
+        // Flash in amber, which is readable on light and dark backgrounds. A text that fades in and out isn't readable.
         const float wave = 0.5f - 0.5f * static_cast<float>(std::cos(Clock::sinceStart() * 4));
         material.flash = Color::rgb(0xd9822b, 0.55f * wave);
         canvas.setMaterial(material);
     }
-    const bool cut = m_scrollPane && m_scrollPane->scrolls();
+    const bool cut = m_scrollPane && m_scrollPane->canScroll();
     if (cut) canvas.pushClip({0, 0, m_width, m_height});
-    canvas.text(m_block, blockPlace());
+    canvas.text(m_block, blockPosition());
     if (cut) canvas.popClip();
 }
 
-// Without links it is a picture of letters, which lets taps through.
+// A text without links lets taps through, as pictures do.
 void RichTextField::invalidate() {
-    m_decoration = filled().find("<a ") == std::string::npos;
+    m_decoration = textWithVars().find("<a ") == std::string::npos;
     TextField::invalidate();
 }
 
 std::vector<TextRun> RichTextField::runs() const {
-    return Markup(m_style, true, true).read(filled());
+    return MarkupReader(m_style, true, true).parseRuns(textWithVars());
 }
 
-void RichTextField::clicked(TouchEvent& event) {
+void RichTextField::handleClick(TouchEvent& event) {
     ensureBlock();
-    const int run = m_block.runAt(rootToLocal(event.position) - blockPlace());
+    const int run = m_block.runAt(rootToLocal(event.position) - blockPosition());
     if (run < 0) return;
     event.link = m_block.runs()[static_cast<size_t>(run)].link;
     if (!event.link.empty()) onLink.raise(event.link);

@@ -7,13 +7,13 @@
 
 namespace engine::ui {
 
-// A text. Template ({name=default}) and markup ([color=#rrggbb]) are switched on in the layout, field by field, so that
-// what players wrote is never taken for either. Its size is readable right after a change.
+// A text. Variables ({name=default}) and markup ([color=#rrggbb]) only work if the layout allows them for this field,
+// so that a player's text is shown as it is. The field's size can be read right after a change.
 class TextField : public Widget {
   public:
     std::string text() const override { return m_text; }
     void setText(std::string_view text) override;
-    // One variable of the template; the others stay. Shows with the next applyVars() or setText().
+    // Sets a variable of the template. It is shown after the next applyVars() or setText().
     TextField* setVar(std::string_view name, std::string_view value);
     void applyVars();
 
@@ -27,10 +27,10 @@ class TextField : public Widget {
     float textWidth() const;
     float textHeight() const;
 
-    // Shows one character after another; starts anew when called again. `done` comes after the last one.
+    // Shows the text from its beginning, one character after another. `done` runs after the last one.
     void typeOut(double secondsPerCharacter, Action<> done = {});
-    bool typing() const { return m_typed >= 0; }
-    // A look that beats, on and off.
+    bool isTyping() const { return m_typedCount >= 0; }
+    // Makes the text's colour pulse.
     void setFlashing(bool flashing) { m_flashing = flashing; }
 
     void setup(const LayoutElement& element) override;
@@ -39,15 +39,15 @@ class TextField : public Widget {
 
   protected:
     void onDestroy() override;
-    void drawContent(Canvas& canvas, const Affine& toPixels, const Look& look) override;
+    void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
     void sizeChanged() override;
     virtual std::vector<TextRun> runs() const;
     void ensureBlock() const;
-    std::string filled() const;  // the text with its variables
-    // After whatever changes the letters; a field that follows its text gets its new size.
+    std::string textWithVars() const;
+    // Must be called after every change of the letters. Also resizes the field if that depends on the text.
     virtual void invalidate();
-    // Where the block's top left lies.
-    Vec2 blockPlace() const;
+    // Returns the position of the text's top left corner.
+    Vec2 blockPosition() const;
 
     std::string m_text;
     std::map<std::string, std::string, std::less<>> m_vars, m_shownVars;
@@ -56,36 +56,36 @@ class TextField : public Widget {
     std::string m_valign = "top", m_autosize = "shrink";
     float m_lineGap = 0, m_letterGap = 0;
     bool m_template = false, m_markup = false, m_singleLine = false, m_flashing = false;
-    int m_typed = -1;  // characters shown while typing out
+    int m_typedCount = -1;  // number of characters that typeOut() has shown so far; -1 if it isn't running
     Ref<Tween> m_typing;
     mutable TextBlock m_block;
     mutable bool m_dirty = true;
 
   private:
     float wrapWidth() const;
-    // As high as the text, up to the limit where it begins to scroll.
-    float heightOfText() const;
+    // The height of the text, or the height above which the field scrolls if that is less.
+    float fittingHeight() const;
     ScrollPane* m_scrollPane = nullptr;
-    float m_mostHeight = 0;
-    void setBlock(float fontScale) const;
+    float m_maxHeight = 0;
+    void layOutBlock(float fontScale) const;
     bool fits() const;
 };
 
 // A text with pictures, colours and links: <img src='...' width='' height=''/>, <font color='#...' size=''>,
-// <a href='...'>, <b>, <i>, <u>, <br/>; other tags vanish. A tap on a link reaches onLink with its target; taps on the
-// field are clicks as usual.
+// <a href='...'>, <b>, <i>, <u>, <br/>. Other tags are removed. A tap on a link raises onLink with its href, in
+// addition to onClick.
 class RichTextField : public TextField {
   public:
     DistinctEvent<const std::string&> onLink;
-    // Gives the event its link, so that click listeners find it there too.
-    void clicked(TouchEvent& event) override;
+    // Also stores the link in the event, so that listeners of onClick can read it.
+    void handleClick(TouchEvent& event) override;
 
   protected:
     std::vector<TextRun> runs() const override;
     void invalidate() override;
 };
 
-// Makes a text safe inside another one's template and markup.
-std::string plain(std::string_view playerText);
+// Escapes a player's text, so that it can be inserted into a text with variables or markup.
+std::string escapeMarkup(std::string_view playerText);
 
 }  // namespace engine::ui

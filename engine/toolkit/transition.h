@@ -18,39 +18,38 @@ class Component;
 class Widget;
 enum class Property;
 
-// An animation written in the layout: values that change over time, steps at a moment, hooks that code hangs on. It
-// runs on while its component is hidden and ends with it.
+// An animation that is defined in a layout. Its steps animate properties, set them at a certain time, play sounds, or
+// call hooks, which are callbacks set by code. It continues while its component is hidden.
 class Transition : public Object {
   public:
     Transition(Component* owner, const LayoutElement& element);
     ~Transition() override;
 
     const std::string& name() const;
-    // `times` -1 is for ever. Playing again starts over; the old completion never comes. `from` and `to` cut out a part
-    // (seconds; `to` -1 is the end).
+    // Plays the transition from its beginning. `done` runs at the end, but not if play() or stop() is called before.
+    // `times` -1 repeats it forever. `from` and `to` select a part, in seconds; `to` -1 is the end.
     void play(Action<> done = {}, int times = 1, double delay = 0, double from = 0, double to = -1);
-    // Where things stand, without callbacks.
+    // Leaves all widgets as they are, and runs no callbacks.
     void stop();
     bool playing() const;
-    // May change while it plays; at 600 all hooks still come, in order.
+    // Sets the speed, even while the transition plays. No hook is skipped at any speed.
     void setTimeScale(double scale);
     double duration() const;
     double labelTime(std::string_view label) const;
 
-    // Called each time play passes the label, a tween's when its value is reached; replaced when set again, kept after
-    // the end.
+    // Sets the callback for a label, replacing the previous one. It runs each time the transition reaches the label,
+    // which for a tween is at its end.
     void setHook(std::string_view label, Action<> hook);
-    // The labels of its hook steps.
-    std::vector<std::string> hooks() const;
-    // What its steps change, each once.
-    std::vector<std::pair<Widget*, Property>> changes() const;
-    // New values of the step with this label, before it plays: a position, a scale, a number, a text...
+    std::vector<std::string> hookLabels() const;
+    // Returns the widgets and properties that the steps change, each pair once.
+    std::vector<std::pair<Widget*, Property>> changedProperties() const;
+    // The setters below change all steps that have the given label. Call them before play().
     void setValue(std::string_view label, std::vector<float> to);
     void setText(std::string_view label, std::string_view text);
     void setDuration(std::string_view label, double duration);
 
-    // Its component came to the screen: an `auto` one starts.
-    void shown();
+    // Runs when the component appears on the screen. Plays the transition if the layout marks it as `auto`.
+    void playIfAuto();
 
   protected:
     void onDestroy() override;

@@ -23,8 +23,8 @@ Widget::~Widget() {
 }
 
 void Widget::onDestroy() {
-    // A parent that is going itself keeps its list, so that code still at work on it finds its children until the frame
-    // ends.
+    // Don't remove the widget from a parent that is destroyed as well: until the frame ends, running code may still use
+    // the parent's list of children.
     if (m_parent && !m_parent->isDestroyed()) m_parent->removeChild(this);
     if (m_group && !m_group->isDestroyed()) setGroup(nullptr);
     if (!m_relations) return;
@@ -41,8 +41,8 @@ void Widget::setPosition(float x, float y) {
     const float dx = x - m_x, dy = y - m_y;
     m_x = x;
     m_y = y;
-    placeChanged(dx, dy);
-    boundsChanged(true, false);
+    positionChanged(dx, dy);
+    notifyBoundsChanged(true, false);
 }
 
 void Widget::setPosition(float x, float y, float z) {
@@ -51,31 +51,31 @@ void Widget::setPosition(float x, float y, float z) {
 }
 
 void Widget::setSize(float width, float height) {
-    const Vec2 size = limited({width, height});
+    const Vec2 size = clampSize({width, height});
     if (size.x == m_width && size.y == m_height) return;
     m_width = size.x;
     m_height = size.y;
     sizeChanged();
-    boundsChanged(false, true);
+    notifyBoundsChanged(false, true);
 }
 
 void Widget::setLayoutSize(Vec2 size) {
-    const bool before = m_relations && std::exchange(m_relations->following, true);
+    const bool before = m_relations && std::exchange(m_relations->isAdjusting, true);
     setSize(size.x, size.y);
-    if (m_relations) m_relations->following = before;
+    if (m_relations) m_relations->isAdjusting = before;
 }
 
-void Widget::setSizeQuietly(float width, float height) {
+void Widget::setSizeSilently(float width, float height) {
     m_width = width;
     m_height = height;
 }
 
-void Widget::boundsChanged(bool moved, bool resized) {
-    if (resized && m_relations) moved = Relations::hold(this) || moved;
+void Widget::notifyBoundsChanged(bool moved, bool resized) {
+    if (resized && m_relations) moved = Relations::keepTiedEdge(this) || moved;
     if (m_relations && !m_relations->followers.empty()) {
         const std::vector<Widget*> followers = m_relations->followers;
         for (Widget* one : followers)
-            if (resized || one->m_parent != this) Relations::follow(one, this);
+            if (resized || one->m_parent != this) Relations::followTarget(one, this);
     }
     if (m_group) m_group->memberChanged();
     if (m_parent) m_parent->childBoundsChanged(this);
@@ -85,7 +85,7 @@ void Widget::boundsChanged(bool moved, bool resized) {
 
 void Widget::center() {
     const Widget* around = m_parent ? m_parent : static_cast<const Widget*>(&Root::inst());
-    // A window counts with its content's real size, not with the layout's.
+    // Use m_width instead of width(), which for a window returns the size in the layout.
     setPosition((around->m_width - width()) / 2 + (m_anchored ? m_pivotX * width() : 0),
                 (around->m_height - height()) / 2 + (m_anchored ? m_pivotY * height() : 0));
 }
@@ -150,8 +150,8 @@ void Widget::setSortingOrder(int order) {
     if (order == m_sortingOrder) return;
     m_sortingOrder = order;
     if (m_parent) {
-        m_parent->m_hasOrders = true;
-        m_parent->m_sortedOld = true;
+        m_parent->m_hasSortingOrders = true;
+        m_parent->m_needsSorting = true;
     }
 }
 
@@ -171,7 +171,7 @@ void Widget::setGroup(Group* group) {
     setShownByGroup(!group || group->shown());
 }
 
-Affine Widget::toParent() const {
+Affine Widget::transformToParent() const {
     const float w = width(), h = height();
     Affine place;
     if (m_scaleX == 1 && m_scaleY == 1 && m_rotation == 0) {
@@ -198,13 +198,13 @@ Affine Widget::toParent() const {
 }
 
 Vec2 Widget::localToRoot(Vec2 point) const {
-    for (const Widget* one = this; one; one = one->m_parent) point = one->toParent() * point;
+    for (const Widget* one = this; one; one = one->m_parent) point = one->transformToParent() * point;
     return point;
 }
 
 Vec2 Widget::rootToLocal(Vec2 point) const {
     Affine all;
-    for (const Widget* one = this; one; one = one->m_parent) all = one->toParent() * all;
+    for (const Widget* one = this; one; one = one->m_parent) all = one->transformToParent() * all;
     return all.inverse() * point;
 }
 
@@ -220,7 +220,7 @@ Rect Widget::localToRoot(const Rect& area) const {
     return {least.x, least.y, most.x - least.x, most.y - least.y};
 }
 
-Vec2 Widget::localTo(const Widget* other, Vec2 point) const {
+Vec2 Widget::localToWidget(const Widget* other, Vec2 point) const {
     const Vec2 onRoot = localToRoot(point);
     return other ? other->rootToLocal(onRoot) : onRoot;
 }
@@ -245,17 +245,17 @@ void Widget::click() {
     Root::dispatchClick(this, event);
 }
 
-void Widget::relate(Widget* target, std::string_view words) {
-    Relations::add(this, target, words);
+void Widget::relate(Widget* target, std::string_view rules) {
+    Relations::add(this, target, rules);
 }
 
 void Widget::unrelate(Widget* target) {
     if (target) Relations::remove(this, target);
 }
 
-// From where the widget stands when the tween first changes it, which may be after a delay.
+// Starts from the value that the widget has at the first step, which may come after a delay.
 template <class Read, class Write>
-static Tween* change(Widget* widget, double duration, Read read, Write write) {
+static Tween* tweenFromCurrent(Widget* widget, double duration, Read read, Write write) {
     return Tween::run(widget, duration, [=, from = std::optional<decltype(read())>()](float t) mutable {
         if (!from) from = read();
         write(*from, t);
@@ -263,13 +263,13 @@ static Tween* change(Widget* widget, double duration, Read read, Write write) {
 }
 
 Tween* Widget::moveTo(float x, float y, double duration) {
-    return change(
+    return tweenFromCurrent(
         this, duration, [this] { return position(); },
         [this, x, y](Vec2 from, float t) { setPosition(from.x + (x - from.x) * t, from.y + (y - from.y) * t); });
 }
 
 Tween* Widget::scaleTo(float x, float y, double duration) {
-    return change(
+    return tweenFromCurrent(
         this, duration,
         [this] {
             return Vec2{m_scaleX, m_scaleY};
@@ -278,13 +278,13 @@ Tween* Widget::scaleTo(float x, float y, double duration) {
 }
 
 Tween* Widget::fadeTo(float alpha, double duration) {
-    return change(
+    return tweenFromCurrent(
         this, duration, [this] { return m_alpha; },
         [this, alpha](float from, float t) { setAlpha(from + (alpha - from) * t); });
 }
 
 Tween* Widget::curveTo(Vec2 control, Vec2 goal, double duration) {
-    return change(
+    return tweenFromCurrent(
         this, duration, [this] { return position(); },
         [this, control, goal](Vec2 from, float t) {
             const Vec2 place = from * ((1 - t) * (1 - t)) + control * (2 * t * (1 - t)) + goal * (t * t);
@@ -312,7 +312,7 @@ void Widget::setup(const LayoutElement& element) {
             m_rotation = number(value);
         } else if (key == "pivot") {
             const Vec2 pivot = element.pair("pivot");
-            setPivot(pivot.x, pivot.y, element.yes("anchor", m_anchored));
+            setPivot(pivot.x, pivot.y, element.flag("anchor", m_anchored));
         } else if (key == "alpha") {
             m_alpha = number(value);
         } else if (key == "visible") {
@@ -328,9 +328,9 @@ void Widget::setup(const LayoutElement& element) {
     m_pages = Pages::read(this, element);
     bool byPages = false;
     if (m_pages) {
-        for (Pages::Own& own : m_pages->own) {
-            if (own.property != Property::Visible) continue;
-            own.value.n[0] = visible;
+        for (Pages::BaseValue& base : m_pages->baseValues) {
+            if (base.property != Property::Visible) continue;
+            base.value.n[0] = visible;
             byPages = true;
         }
     }
@@ -347,7 +347,7 @@ void Widget::applyPages() {
 
 bool Widget::isDecoration() const {
     return m_decoration && onClick.empty() && onTouchBegin.empty() && onTouchMove.empty() && onTouchEnd.empty() &&
-           !(scrollPane() && scrollPane()->scrolls());
+           !(scrollPane() && scrollPane()->canScroll());
 }
 
 Widget* Widget::hitTest(Vec2 localPoint) {
@@ -357,27 +357,27 @@ Widget* Widget::hitTest(Vec2 localPoint) {
     return Rect{0, 0, width(), height()}.contains(localPoint) ? this : nullptr;
 }
 
-void Widget::draw(Canvas& canvas, const Affine& parentToPixels, const Look& inherited) {
+void Widget::draw(Canvas& canvas, const Affine& parentToPixels, const DrawStyle& inherited) {
     if (!shown()) return;
-    Look look = inherited;
+    DrawStyle style = inherited;
     for (const Widget* one = this; one; one = one->m_group) {
-        look.alpha *= one->m_alpha;
-        look.grey = look.grey || one->m_greyed;
-        look.brightness += one->m_brightness;
-        look.dissolve = std::max(look.dissolve, one->m_dissolve);
-        if (one->m_flash.a > 0) look.flash = one->m_flash;
+        style.alpha *= one->m_alpha;
+        style.grey = style.grey || one->m_greyed;
+        style.brightness += one->m_brightness;
+        style.dissolve = std::max(style.dissolve, one->m_dissolve);
+        if (one->m_flash.a > 0) style.flash = one->m_flash;
     }
-    if (look.alpha < 0.002f) return;
-    const Affine toPixels = parentToPixels * toParent();
+    if (style.alpha < 0.002f) return;
+    const Affine toPixels = parentToPixels * transformToParent();
     canvas.setTransform(toPixels);
     Material material;
-    material.tint = {1, 1, 1, look.alpha};
-    material.grey = look.grey ? 1 : 0;
-    material.brightness = std::clamp(look.brightness, -1.f, 1.f);
-    material.dissolve = look.dissolve;
-    material.flash = look.flash;
+    material.tint = {1, 1, 1, style.alpha};
+    material.grey = style.grey ? 1 : 0;
+    material.brightness = std::clamp(style.brightness, -1.f, 1.f);
+    material.dissolve = style.dissolve;
+    material.flash = style.flash;
     canvas.setMaterial(material);
-    drawContent(canvas, toPixels, look);
+    drawContent(canvas, toPixels, style);
 }
 
 }  // namespace engine::ui

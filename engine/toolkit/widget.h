@@ -24,24 +24,24 @@ class Widget;
 enum class Property;
 struct PropertyValue;
 
-// A tap or touch on its way from the innermost widget to its ancestors.
+// A tap or touch. The touched widget's listeners run first, then those of its ancestors.
 struct TouchEvent {
-    Widget* target = nullptr;  // the innermost widget that was hit
-    Widget* sender = nullptr;  // the one whose listeners run
-    Vec2 position;             // on the root, design units
-    std::string link;          // of a rich text, what was touched
+    Widget* target = nullptr;  // the innermost widget under the finger
+    Widget* sender = nullptr;  // the widget whose listeners are running
+    Vec2 position;             // in the root's coordinates
+    std::string link;          // target of the link that was tapped in a rich text
     bool stopped = false;
     void stopPropagation() { stopped = true; }
 };
 
-// One thing on the screen: it has a place in its parent, a size, looks, and may be tapped. Units are design units, y
-// down. Everything set is readable at once, also while a transition drives it. A component destroys its children;
-// a widget without parent belongs to whoever made it.
+// The base class of everything in the UI. A widget has a position in its parent, a size and a look, and can be tapped.
+// Coordinates are in design units, with y pointing down. A component destroys its children; a widget without a parent
+// must be destroyed by the code that created it.
 class Widget : public Object {
   public:
     std::string name;
-    std::string id;  // within its component's layout
-    std::any data;   // free for the game
+    std::string id;  // not used by the toolkit
+    std::any data;   // for the game; layouts can set it to a std::string
 
     Component* parent() const { return m_parent; }
     void removeFromParent();
@@ -49,7 +49,7 @@ class Widget : public Object {
 
     float x() const { return m_x; }
     float y() const { return m_y; }
-    float z() const { return m_z; }  // kept, changes nothing
+    float z() const { return m_z; }  // only passed on by worldPosition()
     void setX(float x) { setPosition(x, m_y); }
     void setY(float y) { setPosition(m_x, y); }
     void setPosition(float x, float y);
@@ -61,9 +61,9 @@ class Widget : public Object {
     void setWidth(float width) { setSize(width, height()); }
     void setHeight(float height) { setSize(width(), height); }
     void setSize(float width, float height);
-    // In the middle of the parent, or of the root without one.
+    // Centres the widget in its parent, or in the root if it has no parent.
     virtual void center();
-    // As large as the root, also when that changes.
+    // Gives the widget the size of the root, now and whenever that changes.
     void makeFullScreen();
 
     float scaleX() const { return m_scaleX; }
@@ -72,7 +72,8 @@ class Widget : public Object {
     void setScale(Vec2 scale) { setScale(scale.x, scale.y); }
     float rotation() const { return m_rotation; }
     void setRotation(float degrees);
-    // Centre of scaling and turning, 0 to 1 each way. Anchored: the position is where the pivot stands.
+    // Sets the centre of scaling and rotation, from 0 to 1 of width and height. The position of an anchored widget is
+    // that of its pivot instead of its top left corner.
     void setPivot(float x, float y, bool anchored = false);
     Vec2 pivot() const { return {m_pivotX, m_pivotY}; }
     bool anchored() const { return m_anchored; }
@@ -81,47 +82,49 @@ class Widget : public Object {
     void setAlpha(float alpha) { m_alpha = alpha; }
     bool visible() const { return m_visible; }
     void setVisible(bool visible);
-    // Visible by code, by the controllers' pages and with its group; parents don't count.
+    // Returns whether setVisible(), the controllers' pages and the group all allow the widget to be seen. Hidden
+    // parents don't count.
     bool shown() const { return m_visible && m_shownByPages && m_shownByGroup; }
-    // Also all parents, up to the root.
+    // Returns whether the widget and all its parents are shown.
     bool onScreen() const;
     bool touchable() const { return m_touchable; }
     void setTouchable(bool touchable) { m_touchable = touchable; }
-    // A look only: taps still arrive.
+    // Greyed widgets still receive taps.
     bool greyed() const { return m_greyed; }
     void setGreyed(bool greyed) { m_greyed = greyed; }
-    // Off: greyed and without taps.
+    // A disabled widget is greyed and can't be tapped.
     bool enabled() const { return !m_greyed && m_touchable; }
     void setEnabled(bool enabled);
-    // -1 black to 1 white.
+    // From -1 (black) to 1 (white).
     float brightness() const { return m_brightness; }
     void setBrightness(float brightness) { m_brightness = brightness; }
-    // Eaten away from 0 whole to 1 gone.
+    // Progress of an effect in which the widget dissolves: from 0 (intact) to 1 (gone).
     void setDissolve(float dissolve) { m_dissolve = dissolve; }
     float dissolve() const { return m_dissolve; }
-    // Laid over the widget's own shape by its alpha.
+    // Colours the widget's own shape. The colour's alpha is the strength of the effect.
     void setFlash(Color color) { m_flash = color; }
     Color flash() const { return m_flash; }
 
-    // Among siblings: higher is drawn later; equal ones in the order of children.
+    // Siblings with a higher order are drawn later, that is, on top. Equal ones are drawn in the order of children().
     int sortingOrder() const { return m_sortingOrder; }
     void setSortingOrder(int order);
     Group* group() const { return m_group; }
     void setGroup(Group* group);
 
-    // Own units to the root's and back, and to another widget's.
+    // Convert between the widget's own coordinates and those of the root or another widget.
     Vec2 localToRoot(Vec2 point) const;
     Vec2 rootToLocal(Vec2 point) const;
     Rect localToRoot(const Rect& area) const;
-    Vec2 localTo(const Widget* other, Vec2 point) const;
-    // Own units to screen pixels and back.
+    Vec2 localToWidget(const Widget* other, Vec2 point) const;
+    // Convert between the widget's own coordinates and screen pixels.
     Vec2 localToScreen(Vec2 point) const;
     Vec2 screenToLocal(Vec2 point) const;
-    // Where it stands in the scene's measure: the screen is 10 high, x from its left edge, y up from its top, so what
-    // shows has a y of 0 to -10.
+    // Returns the widget's position in the scene. There the screen is 10 units high, its top left corner is (0, 0), and
+    // y points up: the y of a visible point is between 0 and -10.
     Vec3 worldPosition() const;
 
-    // Common texts, so that code needn't know the kind: the text of a text field, the title of a button or label.
+    // Text and icon, for code that doesn't know the widget's class. A button or label has those of its children "title"
+    // and "icon".
     virtual std::string text() const { return {}; }
     virtual void setText(std::string_view text) {}
     virtual std::string icon() const { return {}; }
@@ -129,69 +132,70 @@ class Widget : public Object {
     virtual void setColor(Color color) {}
     virtual Color color() const { return {}; }
 
-    // A pair of object and method is held once; set() replaces all.
+    // These events keep only one of several equal listeners. set() replaces all listeners.
     DistinctEvent<TouchEvent&> onClick;
     DistinctEvent<TouchEvent&> onTouchBegin;
     DistinctEvent<TouchEvent&> onTouchMove;
     DistinctEvent<TouchEvent&> onTouchEnd;
-    // As if it had been tapped; greyed or hidden ones too.
+    // Acts like a tap on the widget, even if it is greyed or hidden.
     void click();
-    // Raised when its place or size changed.
     DistinctEvent<> onMoved;
     DistinctEvent<> onResized;
 
-    // Keeps a distance to another widget, or grows with it: the words of a layout's `relate` (docs/ui-packages.md).
-    void relate(Widget* target, std::string_view words);
+    // Ties the widget's position or size to another widget. The rules, such as "right, width", are those of the
+    // attribute `relate` in layouts (docs/ui-packages.md).
+    void relate(Widget* target, std::string_view rules);
     void unrelate(Widget* target);
 
     Tween* moveTo(float x, float y, double duration);
     Tween* scaleTo(float x, float y, double duration);
     Tween* fadeTo(float alpha, double duration);
-    // From where it stands to the goal, on a curve pulled by one control point.
+    // Moves the widget to `goal` along a quadratic Bézier curve.
     Tween* curveTo(Vec2 control, Vec2 goal, double duration);
 
-    // What the engine itself calls.
+    // The following functions are called by the toolkit itself.
     virtual void setup(const LayoutElement& element);
     virtual void controllerChanged(Controller* controller);
-    void draw(Canvas& canvas, const Affine& parentToPixels, const struct Look& inherited);
-    // The innermost widget here that takes a tap at this point, or null.
+    void draw(Canvas& canvas, const Affine& parentToPixels, const struct DrawStyle& inherited);
+    // Returns the innermost widget at this point that accepts touches, or null.
     virtual Widget* hitTest(Vec2 localPoint);
-    // Pictures and plain texts let a tap through to a button that they lie over, unless somebody listens to them or the
-    // finger can scroll them.
+    // Returns whether taps go through the widget to a button below. Taps go through pictures and plain texts, unless
+    // these have listeners or can be scrolled.
     bool isDecoration() const;
-    // Its place within the parent, scrolling included.
-    Affine toParent() const;
-    // What moves its content by the finger, if anything does, the part of it that shows the content, and that content
-    // measured anew.
+    // Returns the transform from the widget's coordinates to its parent's, including scrolling.
+    Affine transformToParent() const;
+    // Returns null if the widget can't scroll its content.
     virtual ScrollPane* scrollPane() const { return nullptr; }
+    // The part of the widget in which its content is visible.
     virtual Rect viewArea() const { return {0, 0, width(), height()}; }
+    // Updates the size of the content now, instead of in the next layout phase.
     virtual void ensureBounds() {}
-    // What a kind of widget does itself with a tap on it or on something in it, before its listeners hear of it.
-    virtual void clicked(TouchEvent& event) {}
-    // Came to the screen or left it, with all above.
-    virtual void screenChanged(bool onScreen) {}
-    // Sets what controllers' pages say, without gliding; once, when its component has been built.
+    // The widget's own reaction to a tap on itself or a child. Runs before the onClick listeners.
+    virtual void handleClick(TouchEvent& event) {}
+    // Runs when onScreen() has changed.
+    virtual void onScreenChanged(bool onScreen) {}
+    // Applies the controllers' current pages without animation. Runs once, after the component is built.
     void applyPages();
 
   protected:
     Widget() = default;
     ~Widget() override;
     void onDestroy() override;
-    // The canvas has the widget's transform and material already, with its alpha in the tint.
-    virtual void drawContent(Canvas& canvas, const Affine& toPixels, const struct Look& look) {}
-    // After width or height changed.
+    // Draws the widget. The canvas already has its transform and its material.
+    virtual void drawContent(Canvas& canvas, const Affine& toPixels, const struct DrawStyle& style) {}
+    // Runs before listeners and other widgets are notified of the new size.
     virtual void sizeChanged() {}
-    // Bounds of the size, where there are any.
-    virtual Vec2 limited(Vec2 size) const { return size; }
-    // After it was moved, before anybody hears of it.
-    virtual void placeChanged(float dx, float dy) {}
-    // After shown() changed.
+    // Returns the size, clamped to the limits of this widget.
+    virtual Vec2 clampSize(Vec2 size) const { return size; }
+    // Runs before listeners and other widgets are notified of the new position.
+    virtual void positionChanged(float dx, float dy) {}
     virtual void shownChanged();
-    void setSizeQuietly(float width, float height);
-    // The layout says where it stands, too, so no relation holds an edge.
+    // Sets the size without notifying anybody. Call notifyBoundsChanged() afterwards.
+    void setSizeSilently(float width, float height);
+    // Sets a size that comes from the layout. The layout also sets the position, so relations don't correct it.
     void setLayoutSize(Vec2 size);
-    // Tells listeners, followers, the group and the parent. Whoever uses setSizeQuietly() calls it afterwards.
-    void boundsChanged(bool moved, bool resized);
+    // Notifies listeners, related widgets, the group and the parent.
+    void notifyBoundsChanged(bool moved, bool resized);
 
     float m_x = 0, m_y = 0, m_z = 0, m_width = 0, m_height = 0;
     float m_scaleX = 1, m_scaleY = 1, m_rotation = 0, m_pivotX = 0, m_pivotY = 0, m_alpha = 1;
@@ -216,14 +220,14 @@ class Widget : public Object {
 
     Component* m_parent = nullptr;
     Group* m_group = nullptr;
-    Pages* m_pages = nullptr;          // what controllers' pages change
-    Relations* m_relations = nullptr;  // what it follows
-    // How far relations and groups have moved and stretched it since the layout.
+    Pages* m_pages = nullptr;          // null if no page changes this widget
+    Relations* m_relations = nullptr;  // null if the widget has no relations
+    // The distance by which relations and groups have moved the widget, and the size that they have added to it.
     Vec2 m_shift, m_stretch;
 };
 
-// What children take over from their parents while drawing.
-struct Look {
+// Drawing properties that children inherit from their parents.
+struct DrawStyle {
     float alpha = 1;
     bool grey = false;
     float brightness = 0, dissolve = 0;

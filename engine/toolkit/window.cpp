@@ -9,10 +9,10 @@ Window::Window() = default;
 Window::~Window() = default;
 
 bool Window::Init() {
-    if (m_inited) return true;
+    if (m_isInitialized) return true;
     if (!makeContent()) return false;
-    m_inited = true;
-    guarded(name, [this] { OnInit(); });
+    m_isInitialized = true;
+    tryOrLog(name, [this] { OnInit(); });
     return true;
 }
 
@@ -54,10 +54,10 @@ void Window::Center() {
 }
 
 void Window::onDestroy() {
-    // One that still shows is hidden first, with its content whole.
+    // If the window is still shown, hide it first, while its content exists.
     if (parent() && !parent()->isDestroyed()) {
         removeFromParent();
-        guarded("OnHide", [this] { OnHide(); });
+        tryOrLog("OnHide", [this] { OnHide(); });
     }
     Component::onDestroy();
 }

@@ -4,10 +4,10 @@
 
 namespace engine::ui {
 
-// A component that is shown and hidden as a whole. Constructing makes no content. The first show makes it and runs
-// OnInit, every show DoShowAnimation, every hide DoHideAnimation, all inside the call; an override may defer the end of
-// a hide. A window whose content can't be made doesn't show, and runs no hook. It may hide or dispose itself from
-// inside any of its hooks.
+// A component that is shown and hidden as a whole. Its content is created when it is first shown; then OnInit() runs.
+// Each Show() runs DoShowAnimation(), and each Hide() runs DoHideAnimation(), which an override can use to hide the
+// window later. If the content can't be created, the window isn't shown and none of these functions run. Each of them
+// may hide or dispose the window.
 class Window : public Component {
   public:
     Window();
@@ -16,23 +16,23 @@ class Window : public Component {
     void Show();
     void Hide();
     void HideImmediately();
-    // Makes the content without showing; false when it can't be made.
+    // Creates the content without showing the window. Returns false if that fails.
     bool Init();
     bool isShowing() const;
-    bool inited() const { return m_inited; }
+    bool isInitialized() const { return m_isInitialized; }
 
     Component* contentPane() const { return m_content; }
     void setContentPane(Component* content);
-    // The content's layout size, also after the content was sized to the root.
+    // Return the size of the content in its layout, even if the content was resized to fill the screen.
     float width() const override { return m_layoutWidth; }
     float height() const override { return m_layoutHeight; }
-    // Puts the content into the middle of the root.
+    // Centres the content on the screen.
     void Center();
     void center() override { Center(); }
     void BringToFront();
 
     bool isAutoPop = false;
-    // For one that nobody keeps any more: it disposes itself once its hide is done.
+    // Disposes the window when it is hidden. Set this for windows that are created anew each time.
     bool disposeWhenHidden = false;
 
   protected:
@@ -49,7 +49,7 @@ class Window : public Component {
   private:
     Component* m_content = nullptr;
     float m_layoutWidth = 0, m_layoutHeight = 0;
-    bool m_inited = false;
+    bool m_isInitialized = false;
 };
 
 }  // namespace engine::ui

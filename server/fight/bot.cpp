@@ -5,42 +5,42 @@
 
 #include "server/fight/round.h"
 
-// A bot looks for lines, tries the promising ones on a copy of the board, and takes the best. What makes it weaker is
-// what makes people weaker: it overlooks lines, and misjudges what they bring.
+// A bot searches for lines, simulates the promising ones on a copy of the board, and draws the best one. Weaker bots
+// find only short lines and rate them with random errors.
 namespace fight {
 
 namespace {
 
-// Takes three pieces where they help least, so that everybody finds somebody whom he can beat.
-constexpr BotStrength beginner{.longestLine = 3, .misjudges = 0.2f, .tries = 8, .takesWorst = true};
+// Draws the worst line of three pieces, so that all new players can win.
+constexpr BotStrength beginner{.longestLine = 3, .errorShare = 0.2f, .simulatedLines = 8, .playsWorst = true};
 
-// By rank. With equal heroes, each wins about 7 of 10 fights against the one two ranks below; bench/fights tells.
+// By rank. With equal heroes, each bot wins about 7 of 10 fights against the bot two ranks lower (bench/fights).
 constexpr BotStrength strengths[] = {
     beginner,  beginner,  {4, 2.35f}, {4, 1.6f}, {4, 1.2f}, {4, .85f}, {5, 2.3f}, {5, 1.65f}, {5, 1.15f},
     {5, .82f}, {5, .57f}, {5, .33f},  {6, .62f}, {6, .38f}, {6, .18f}, {7, .21f}, {8, .1f},   {25, 0, 8},
 };
 
-struct Line {
-    Cells cells;
+struct RatedLine {
+    CellList cells;
     uint32_t mask = 0;
-    float worth = 0;
+    float rating = 0;
     int end() const { return cells[cells.size() - 1]; }
 };
 
-std::array<uint32_t, half> makeMasks() {
+std::array<uint32_t, half> makeNeighbourMasks() {
     std::array<uint32_t, half> masks{};
     for (int cell = 0; cell < half; ++cell)
-        for (const int next : beside(cell)) masks[static_cast<size_t>(cell)] |= 1u << next;
+        for (const int next : neighbours(cell)) masks[static_cast<size_t>(cell)] |= 1u << next;
     return masks;
 }
-const std::array<uint32_t, half> besideMasks = makeMasks();
+const std::array<uint32_t, half> neighbourMasks = makeNeighbourMasks();
 
-uint32_t besideOf(int cell) {
-    return besideMasks[static_cast<size_t>(cell)];
+uint32_t neighbourMask(int cell) {
+    return neighbourMasks[static_cast<size_t>(cell)];
 }
 
-// The mover's pieces that fit into a line of this colour.
-uint32_t fitting(const State& state, int colour) {
+// Returns the cells that fit into a line of this colour, in the mover's half. Bit i stands for cell i.
+uint32_t cellMaskForColour(const FightState& state, int colour) {
     uint32_t mask = 0;
     for (int cell = 0; cell < half; ++cell)
         if (const int own = state.cells[static_cast<size_t>(cell)].colour; own == colour || own == wild)
@@ -48,172 +48,176 @@ uint32_t fitting(const State& state, int colour) {
     return mask;
 }
 
-// Narrow places first: that way lines get long. Takes the cell out of `ways`.
-int takeNarrowest(uint32_t& ways, uint32_t free) {
+// Removes the cell with the fewest free neighbours from `exits`. Lines that visit such cells early get longer.
+int takeCellWithFewestExits(uint32_t& exits, uint32_t free) {
     int narrowest = -1, fewest = 9;
-    for (uint32_t left = ways; left; left &= left - 1) {
+    for (uint32_t left = exits; left; left &= left - 1) {
         const int cell = std::countr_zero(left);
-        const int onward = std::popcount(besideOf(cell) & free);
-        if (onward < fewest) {
-            fewest = onward;
+        const int exitCount = std::popcount(neighbourMask(cell) & free);
+        if (exitCount < fewest) {
+            fewest = exitCount;
             narrowest = cell;
         }
     }
-    ways &= ~(1u << narrowest);
+    exits &= ~(1u << narrowest);
     return narrowest;
 }
 
-// All lines that come to mind: from each cell on, the search stops after some steps.
-class LineSearch {
+// Finds lines from every cell. The search from each cell ends after a limited number of steps.
+class LineFinder {
   public:
-    LineSearch(const Match& match, const State& state, int longest) : m_match(match), m_longest(longest) {
-        m_found.reserve(1024);
+    LineFinder(const FightConstants& constants, const FightState& state, int longest)
+        : m_constants(constants), m_longest(longest) {
+        m_lines.reserve(1024);
         for (int colour = 1; colour <= 4; ++colour) {
-            m_power = match.teams[state.mover].heroes[static_cast<size_t>(colour)].power;
-            m_free = fitting(state, colour);
+            m_power = constants.teams[state.mover].heroes[static_cast<size_t>(colour)].power;
+            m_free = cellMaskForColour(state, colour);
             for (uint32_t starts = m_free; starts; starts &= starts - 1) {
                 m_steps = 60;
-                go(std::countr_zero(starts));
+                extendLine(std::countr_zero(starts));
             }
         }
     }
-    std::vector<Line> take() { return std::move(m_found); }
+    std::vector<RatedLine> takeLines() { return std::move(m_lines); }
 
   private:
-    void go(int cell) {
+    void extendLine(int cell) {
         if (--m_steps < 0) return;
         m_line.cells.add(cell);
         m_line.mask |= 1u << cell;
         m_free &= ~(1u << cell);
         const int length = static_cast<int>(m_line.cells.size());
-        if (length >= m_match.shortestLine) {
-            m_line.worth = static_cast<float>(m_power * length);
-            m_found.push_back(m_line);
+        if (length >= m_constants.shortestLine) {
+            m_line.rating = static_cast<float>(m_power * length);
+            m_lines.push_back(m_line);
         }
-        uint32_t ways = length < m_longest ? besideOf(cell) & m_free : 0;
-        while (ways && m_steps > 0) go(takeNarrowest(ways, m_free));
+        uint32_t exits = length < m_longest ? neighbourMask(cell) & m_free : 0;
+        while (exits && m_steps > 0) extendLine(takeCellWithFewestExits(exits, m_free));
         m_free |= 1u << cell;
         m_line.mask &= ~(1u << cell);
-        m_line.cells.cut(length - 1);
+        m_line.cells.truncate(length - 1);
     }
 
-    const Match& m_match;
+    const FightConstants& m_constants;
     const int m_longest;
     uint32_t m_free = 0;
     int m_power = 1, m_steps = 0;
-    Line m_line;
-    std::vector<Line> m_found;
+    RatedLine m_line;
+    std::vector<RatedLine> m_lines;
 };
 
-int lengthFrom(int cell, uint32_t free, int& steps) {
+int longestLineLength(int cell, uint32_t free, int& steps) {
     free &= ~(1u << cell);
-    uint32_t ways = besideOf(cell) & free;
+    uint32_t exits = neighbourMask(cell) & free;
     int longest = 0;
-    while (ways && steps-- > 0) longest = std::max(longest, lengthFrom(takeNarrowest(ways, free), free, steps));
+    while (exits && steps-- > 0)
+        longest = std::max(longest, longestLineLength(takeCellWithFewestExits(exits, free), free, steps));
     return longest + 1;
 }
 
-// What the mover's next hero brings, seen at a glance.
-float nextHero(const Match& match, const State& state) {
+// Estimates the hit points of the strongest hero that the player whose turn it is could summon.
+float hpOfStrongestNextHero(const FightConstants& constants, const FightState& state) {
     int best = 0;
     for (int colour = 1; colour <= 4; ++colour) {
-        const uint32_t free = fitting(state, colour);
-        const int power = match.teams[state.mover].heroes[static_cast<size_t>(colour)].power;
+        const uint32_t free = cellMaskForColour(state, colour);
+        const int power = constants.teams[state.mover].heroes[static_cast<size_t>(colour)].power;
         if (std::popcount(free) * power <= best) continue;
         for (uint32_t starts = free; starts; starts &= starts - 1) {
             int steps = 10;
-            const int length = lengthFrom(std::countr_zero(starts), free, steps);
-            if (length >= match.shortestLine) best = std::max(best, length * power);
+            const int length = longestLineLength(std::countr_zero(starts), free, steps);
+            if (length >= constants.shortestLine) best = std::max(best, length * power);
         }
     }
     return static_cast<float>(best);
 }
 
-// What the heroes of a half are worth before the other player moves, or after. His refill pulls the columns toward him,
-// and whoever stands at the middle goes over to him.
-float heroesWorth(const State& state, bool areMovers) {
-    const float atMiddle = areMovers ? 1.0f : 0.5f, nextToIt = 1.3f, behind = 1.5f;
-    float worth = 0;
+// Rates the heroes in one half by their hit points. When the board is refilled, columns move towards the player whose
+// turn it is, so heroes near the middle may get into the other half. `isMover` selects the half of this player.
+float rateHeroes(const FightState& state, bool isMover) {
+    const float atMiddle = isMover ? 1.0f : 0.5f, nextToIt = 1.3f, behind = 1.5f;
+    float rating = 0;
     for (int cell = 0; cell < half; ++cell) {
-        const int hp = state.cells[static_cast<size_t>(areMovers ? cell : columns * rows - 1 - cell)].hp;
+        const int hp = state.cells[static_cast<size_t>(isMover ? cell : columns * rows - 1 - cell)].hp;
         const int row = cell / columns;
-        worth += static_cast<float>(hp) * (row == 4 ? atMiddle : row == 3 ? nextToIt : behind);
+        rating += static_cast<float>(hp) * (row == 4 ? atMiddle : row == 3 ? nextToIt : behind);
     }
-    return worth;
+    return rating;
 }
 
-// What a board is worth to the one who has just moved, in hit points.
-float judge(const Match& match, State state) {
+// Rates a board in hit points, for the player who has just moved.
+float rateBoard(const FightConstants& constants, FightState state) {
     const float bases = static_cast<float>(state.rival().hp - state.own().hp);
-    const float heroes = heroesWorth(state, false) - heroesWorth(state, true);
-    const float hisNext = nextHero(match, state);
+    const float heroes = rateHeroes(state, false) - rateHeroes(state, true);
+    const float rivalNext = hpOfStrongestNextHero(constants, state);
     std::reverse(state.cells.begin(), state.cells.end());
     state.mover = 1 - state.mover;
-    const float ownNext = nextHero(match, state);
-    return bases + heroes + ownNext * 0.5f - hisNext * 1.5f;
+    const float ownNext = hpOfStrongestNextHero(constants, state);
+    return bases + heroes + ownNext * 0.5f - rivalNext * 1.5f;
 }
 
-// Keeps the best ones, two at most through the same pieces.
-void keepPromising(std::vector<Line>& lines, int count) {
-    std::sort(lines.begin(), lines.end(), [](const Line& a, const Line& b) { return a.worth > b.worth; });
-    std::vector<Line> kept;
-    for (const Line& line : lines) {
+// Keeps the best lines. Of the lines with the same pieces, keeps at most two, which must end at different cells.
+void keepBestLines(std::vector<RatedLine>& lines, int count) {
+    std::sort(lines.begin(), lines.end(), [](const RatedLine& a, const RatedLine& b) { return a.rating > b.rating; });
+    std::vector<RatedLine> kept;
+    for (const RatedLine& line : lines) {
         if (static_cast<int>(kept.size()) >= count) break;
-        const auto isLike = [&](const Line& other) { return other.mask == line.mask; };
-        const auto endsLike = [&](const Line& other) { return isLike(other) && other.end() == line.end(); };
+        const auto isLike = [&](const RatedLine& other) { return other.mask == line.mask; };
+        const auto endsLike = [&](const RatedLine& other) { return isLike(other) && other.end() == line.end(); };
         if (std::count_if(kept.begin(), kept.end(), isLike) < 2 && std::none_of(kept.begin(), kept.end(), endsLike))
             kept.push_back(line);
     }
     lines = std::move(kept);
 }
 
-constexpr float victory = 1e6f;
+constexpr float victoryRating = 1e6f;
 
-// What comes of a line. Nobody knows the refill, so its pieces count for nothing, nor whom a skill hits by chance.
-// Those who also think of some of the rival's `answers` take the worst.
-float tryOut(const Match& match, const State& now, const Line& line, int answers) {
-    State state = now;
-    state.isImagined = true;
+// Rates a line by simulating it. The real fight's new pieces and random targets are unknown, so new pieces count as
+// nothing. With `simulatedReplies`, returns the rating after the best of this many simulated lines of the rival.
+float rateLineBySimulation(const FightConstants& constants, const FightState& now, const RatedLine& line,
+                           int simulatedReplies) {
+    FightState state = now;
+    state.isSimulated = true;
     state.dice = Dice(static_cast<uint64_t>(now.round));
-    Round round(match, state);
+    Round round(constants, state);
     round.play(line.cells);
-    if (round.winner() >= 0) return round.winner() == now.mover ? victory : -victory;
-    if (answers == 0) return judge(match, state);
-    std::vector<Line> lines = LineSearch(match, state, half).take();
-    keepPromising(lines, answers);
-    float worst = judge(match, state);
-    for (const Line& answer : lines) worst = std::min(worst, -tryOut(match, state, answer, 0));
+    if (round.winner() >= 0) return round.winner() == now.mover ? victoryRating : -victoryRating;
+    if (simulatedReplies == 0) return rateBoard(constants, state);
+    std::vector<RatedLine> lines = LineFinder(constants, state, half).takeLines();
+    keepBestLines(lines, simulatedReplies);
+    float worst = rateBoard(constants, state);
+    for (const RatedLine& answer : lines) worst = std::min(worst, -rateLineBySimulation(constants, state, answer, 0));
     return worst;
 }
 
 }  // namespace
 
-std::string botMove(const Fight& fight, const BotStrength& strength) {
+std::string chooseBotMove(const Fight& fight, const BotStrength& strength) {
     const uint64_t seed = fight.setup().seed * 31 + static_cast<uint64_t>(fight.roundId());
     Dice dice(seed);
-    const int longest = std::max(strength.longestLine, fight.match().shortestLine);
-    std::vector<Line> lines = LineSearch(fight.match(), fight.state(), longest).take();
-    const float best = nextHero(fight.match(), fight.state());
-    const auto misjudge = [&](float worth) {
-        // About a bell curve.
+    const int longest = std::max(strength.longestLine, fight.constants().shortestLine);
+    std::vector<RatedLine> lines = LineFinder(fight.constants(), fight.state(), longest).takeLines();
+    const float best = hpOfStrongestNextHero(fight.constants(), fight.state());
+    const auto addError = [&](float rating) {
+        // roughly a normal distribution
         const int roll = dice.roll(1000) + dice.roll(1000) + dice.roll(1000) - 1500;
-        return worth + best * strength.misjudges * static_cast<float>(roll) / 500;
+        return rating + best * strength.errorShare * static_cast<float>(roll) / 500;
     };
-    for (Line& line : lines) line.worth = misjudge(line.worth);
-    keepPromising(lines, strength.tries);
-    for (Line& line : lines) line.worth = tryOut(fight.match(), fight.state(), line, 0);
-    if (strength.answers > 0) {
-        keepPromising(lines, strength.tries / 4);
-        for (Line& line : lines) line.worth = tryOut(fight.match(), fight.state(), line, strength.answers);
+    for (RatedLine& line : lines) line.rating = addError(line.rating);
+    keepBestLines(lines, strength.simulatedLines);
+    for (RatedLine& line : lines) line.rating = rateLineBySimulation(fight.constants(), fight.state(), line, 0);
+    if (strength.simulatedReplies > 0) {
+        keepBestLines(lines, strength.simulatedLines / 4);
+        for (RatedLine& line : lines)
+            line.rating = rateLineBySimulation(fight.constants(), fight.state(), line, strength.simulatedReplies);
     }
-    for (Line& line : lines) line.worth = misjudge(line.worth);
-    const auto chosen = strength.takesWorst ? std::ranges::min_element(lines, {}, &Line::worth)
-                                            : std::ranges::max_element(lines, {}, &Line::worth);
-    return cellTexts(chosen->cells);
+    for (RatedLine& line : lines) line.rating = addError(line.rating);
+    const auto chosen = strength.playsWorst ? std::ranges::min_element(lines, {}, &RatedLine::rating)
+                                            : std::ranges::max_element(lines, {}, &RatedLine::rating);
+    return joinCellTexts(chosen->cells);
 }
 
-std::string botMove(const Fight& fight, int rank) {
-    return botMove(fight, strengths[std::clamp(rank, 1, static_cast<int>(std::size(strengths))) - 1]);
+std::string chooseBotMove(const Fight& fight, int rank) {
+    return chooseBotMove(fight, strengths[std::clamp(rank, 1, static_cast<int>(std::size(strengths))) - 1]);
 }
 
 }  // namespace fight

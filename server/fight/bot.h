@@ -5,28 +5,28 @@
 
 #include "server/fight/fight.h"
 
-// Somebody to play against at any hour.
+// Simulated opponents: the moves they make, and the teams they play with.
 namespace fight {
 
-// The line that a player of this rank draws for the mover of the fight. The same fight gives the same line.
-std::string botMove(const Fight& fight, int rank);
+// Returns the line that a typical player of this rank would draw now. Depends only on the fight and the rank.
+std::string chooseBotMove(const Fight& fight, int rank);
 
 struct BotStrength {
-    int longestLine = 25;  // it doesn't see longer ones
-    float misjudges = 0;   // how far off it is about a line, as a share of what the best one brings
-    int answers = 0;       // how many of the rival's next lines it thinks of
-    int tries = 24;        // how many of its own it thinks through
-    bool takesWorst = false;
+    int longestLine = 25;      // the bot doesn't find longer lines
+    float errorShare = 0;      // random error of its ratings, relative to the best possible hero
+    int simulatedReplies = 0;  // how many of the rival's possible next lines the bot simulates
+    int simulatedLines = 24;   // how many of its own possible lines the bot simulates
+    bool playsWorst = false;
 };
-std::string botMove(const Fight& fight, const BotStrength& strength);
+std::string chooseBotMove(const Fight& fight, const BotStrength& strength);
 
 struct BotPlayer {
-    Fighter fighter;  // heroes and levels as they are common at the rank; the caller gives it a user id
+    Fighter fighter;  // the heroes and their levels are typical for the rank; the caller sets the user id
     std::string name;
     int head = 0, headFrame = 0;  // item ids
     int cup = 0;
 };
-// Above the last rank he grows with the cups of who meets him.
-BotPlayer botPlayer(const Rulebook& rules, int rank, uint64_t seed, int rivalCup = 0);
+// Creates a bot as strong as typical players of this rank. On the last rank, `rivalCup` determines the strength.
+BotPlayer createBotPlayer(const Rulebook& rules, int rank, uint64_t seed, int rivalCup = 0);
 
 }  // namespace fight

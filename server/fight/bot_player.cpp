@@ -3,7 +3,7 @@
 #include "server/fight/bot.h"
 #include "server/fight/state.h"
 
-// Who sits at the other end: nobody to be suspicious of, and nobody to be afraid of.
+// Creates the names, avatars and teams of bots, similar to those of real players.
 namespace fight {
 
 namespace {
@@ -17,58 +17,59 @@ const char* const names[] = {
     "Olive",   "Paolo", "Vera",  "Toast",   "Minh",    "Freya",   "Quentin", "Sis",   "Arlo",      "Bente"};
 
 template <class T>
-const T& oneOf(const std::vector<T>& all, Dice& dice) {
+const T& randomElement(const std::vector<T>& all, Dice& dice) {
     return all[static_cast<size_t>(dice.roll(static_cast<int>(all.size())))];
 }
 
-std::string anyName(Dice& dice) {
+std::string randomName(Dice& dice) {
     const std::string name = names[dice.roll(static_cast<int>(std::size(names)))];
-    // Many names are taken.
+    // A quarter of the names end with a number, because players add one when a name is taken.
     const int ending = dice.roll(4);
     return ending == 0 ? name + std::to_string(1 + dice.roll(98)) : name;
 }
 
-// People like what they have just won, so heroes of the newer ranks come more often.
-OneHero anyHero(const Rulebook& rules, int colour, const Rankconfig& rank, int more, Dice& dice) {
+// Heroes of higher ranks are chosen more often, because players like new heroes.
+OneHero randomHero(const Rulebook& rules, int colour, const Rankconfig& rank, int extraLevels, Dice& dice) {
     std::vector<const Heroconfig*> chances;
     for (const auto& [id, hero] : rules.heroes)
         if (static_cast<int>(hero.colour) == colour && hero.limit_rank <= rank.rank)
             chances.insert(chances.end(), static_cast<size_t>(2 + hero.limit_rank), &hero);
     if (chances.empty()) return {};
-    const Heroconfig& hero = *oneOf(chances, dice);
-    // Cards of the better heroes are rarer: they are as strong at a lower level.
+    const Heroconfig& hero = *randomElement(chances, dice);
+    // Rarer heroes have a lower level, because players get fewer of their cards.
     const int highest = std::max(1, static_cast<int>(hero.power_add.size()));
-    return {.heroId = hero.ID, .level = std::clamp(rank.ai_heroes_floor1 + 1 - hero.quality + more, 1, highest)};
+    return {.heroId = hero.ID, .level = std::clamp(rank.ai_heroes_floor1 + 1 - hero.quality + extraLevels, 1, highest)};
 }
 
-int anyFace(const Rulebook& rules, bool isFrame, int rank, Dice& dice) {
-    std::vector<int> faces;
-    for (const HeadPortraitConfig& face : rules.faces) {
-        const bool isFromFights = face.type != E_HeadUnlockType::GIFT && face.type != E_HeadUnlockType::MAZE;
-        if ((face.is_frame != 0) == isFrame && face.limit_rk <= rank && isFromFights) faces.push_back(face.ID);
+int randomAvatar(const Rulebook& rules, bool isFrame, int rank, Dice& dice) {
+    std::vector<int> avatars;
+    for (const HeadPortraitConfig& avatar : rules.avatars) {
+        const bool isWonByPlaying = avatar.type != E_HeadUnlockType::GIFT && avatar.type != E_HeadUnlockType::MAZE;
+        if ((avatar.is_frame != 0) == isFrame && avatar.limit_rk <= rank && isWonByPlaying)
+            avatars.push_back(avatar.ID);
     }
-    return faces.empty() ? 0 : oneOf(faces, dice);
+    return avatars.empty() ? 0 : randomElement(avatars, dice);
 }
 
 }  // namespace
 
-BotPlayer botPlayer(const Rulebook& rules, int rankLevel, uint64_t seed, int rivalCup) {
+BotPlayer createBotPlayer(const Rulebook& rules, int rankLevel, uint64_t seed, int rivalCup) {
     Dice dice(seed);
-    BotPlayer player{.name = anyName(dice)};
+    BotPlayer player{.name = randomName(dice)};
     if (rules.ranks.empty()) return player;
     const int index = std::clamp(rankLevel, 1, static_cast<int>(rules.ranks.size())) - 1;
     const Rankconfig& rank = rules.ranks[static_cast<size_t>(index)];
     const bool isTop = index + 1 == static_cast<int>(rules.ranks.size());
-    const int above = isTop ? std::max(rivalCup - rank.cup, 0) : 0;
-    const int least = rank.cup + std::max(above - 150, 0);
-    const int most = isTop ? least + 300 : rules.ranks[static_cast<size_t>(index + 1)].cup;
-    player.cup = least + dice.roll(std::max(1, most - least));
-    player.head = anyFace(rules, false, rank.rank, dice);
-    player.headFrame = anyFace(rules, true, rank.rank, dice);
-    const int more = rules.cupsForLevel > 0 ? above / rules.cupsForLevel : 0;
-    player.fighter.level = rank.ai_base_floor + more;
+    const int cupsAboveRank = isTop ? std::max(rivalCup - rank.cup, 0) : 0;
+    const int lowestCups = rank.cup + std::max(cupsAboveRank - 150, 0);
+    const int highestCups = isTop ? lowestCups + 300 : rules.ranks[static_cast<size_t>(index + 1)].cup;
+    player.cup = lowestCups + dice.roll(std::max(1, highestCups - lowestCups));
+    player.head = randomAvatar(rules, false, rank.rank, dice);
+    player.headFrame = randomAvatar(rules, true, rank.rank, dice);
+    const int extraLevels = rules.cupsForLevel > 0 ? cupsAboveRank / rules.cupsForLevel : 0;
+    player.fighter.level = rank.ai_base_floor + extraLevels;
     for (int colour = 1; colour <= 4; ++colour)
-        player.fighter.heroes.push_back(anyHero(rules, colour, rank, more, dice));
+        player.fighter.heroes.push_back(randomHero(rules, colour, rank, extraLevels, dice));
     return player;
 }
 

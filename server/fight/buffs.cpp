@@ -3,102 +3,103 @@
 #include "common/tables/skill_names.h"
 #include "server/fight/round.h"
 
-// What stays on heroes and bases for some turns.
+// Buffs: effects that stay on a hero or a base for some turns.
 namespace fight {
 
-bool Round::putOn(int cell, int buff) {
+bool Round::applyBuff(int cell, int buff) {
     Cell& hero = at(cell);
     const bool isNew = hero.buffs[buff] == 0;
-    hero.buffs[buff] = static_cast<uint8_t>(m_match.buff(buff).turns);
+    hero.buffs[buff] = static_cast<uint8_t>(m_constants.buff(buff).turns);
     if (isNew && buff == BuffId::strongTonic) {
-        hero.tonic = (hero.hp * m_match.buff(buff).percent + 99) / 100;
-        hero.hp += hero.tonic;
+        hero.tonicHp = (hero.hp * m_constants.buff(buff).percent + 99) / 100;
+        hero.hp += hero.tonicHp;
     }
     return isNew;
 }
 
-void Round::forget(Cell& hero, int buff) {
+void Round::clearBuff(Cell& hero, int buff) {
     hero.buffs[buff] = 0;
-    // Clients take the leaf shield off together with the bubble.
+    // Clients remove the leaf shield together with the bubble, so the server must do the same.
     if (buff == BuffId::bubble) hero.buffs[BuffId::leafShield] = 0;
 }
 
-void Round::takeOff(int cell, int buff) {
-    forget(at(cell), buff);
-    tellTakenOff(cell, buff);
+void Round::removeBuff(int cell, int buff) {
+    clearBuff(at(cell), buff);
+    reportBuffEnd(cell, buff);
     if (buff != BuffId::strongTonic) return;
     Cell& hero = at(cell);
-    hero.hp -= std::exchange(hero.tonic, 0);
+    hero.hp -= std::exchange(hero.tonicHp, 0);
     if (hero.hp < 1) {
-        fall(cell);
-        tell([&] { return RoundEvent_HeroDisappear{.byBuffId = buff, .heroList = cellText(cell)}; });
+        defeatHero(cell);
+        addEvent([&] { return RoundEvent_HeroDisappear{.byBuffId = buff, .heroList = cellText(cell)}; });
         return;
     }
-    // A client that came in the middle of the fight doesn't know what the tonic gave.
-    tell([&] { return RoundEvent_HeroAppear{.slot = pieceSlot(cell, hero)}; });
+    // Send the hero again: a client that joined during the fight doesn't know how many hit points the tonic gave.
+    addEvent([&] { return RoundEvent_HeroAppear{.slot = toFightSlot(cell, hero)}; });
 }
 
-void Round::tellTakenOff(int cell, int buff) {
-    tell([&] { return RoundEvent_DelBuff{.xy = cellText(cell), .buffId = buff}; });
+void Round::reportBuffEnd(int cell, int buff) {
+    addEvent([&] { return RoundEvent_DelBuff{.xy = cellText(cell), .buffId = buff}; });
 }
 
-void Round::tellTakenOffBase(bool isOwn, int buff) {
-    tell([&] {
+void Round::reportBaseBuffEnd(bool isOwn, int buff) {
+    addEvent([&] {
         return RoundEvent_DelBuff{.addTarget = isOwn ? Bearer::MoversBase : Bearer::RivalsBase, .buffId = buff};
     });
 }
 
-HeroDelHp Round::lose(int cell, int amount) {
-    const int taken = std::min(amount, at(cell).hp);
-    return {.xy = cellText(cell), .delHp = taken, .delIsDie = takeHp(cell, taken)};
+HeroDelHp Round::damageHero(int cell, int amount) {
+    const int damage = std::min(amount, at(cell).hp);
+    return {.xy = cellText(cell), .delHp = damage, .delIsDie = subtractHp(cell, damage)};
 }
 
-void Round::wither(const Cells& heroes, int percent, int skill, int buff) {
+void Round::damageHeroesByPercent(const CellList& heroes, int percent, int skill, int buff) {
     std::vector<HeroDelHp> losses;
-    for (const int cell : heroes) losses.push_back(lose(cell, std::max(1, share(at(cell).hp, percent))));
+    for (const int cell : heroes) losses.push_back(damageHero(cell, std::max(1, percentOf(at(cell).hp, percent))));
     if (losses.empty()) return;
-    tell([&] { return RoundEvent_DelHp{.bySkillId = skill, .byBuffId = buff, .delHpList = losses}; });
+    addEvent([&] { return RoundEvent_DelHp{.bySkillId = skill, .byBuffId = buff, .delHpList = losses}; });
 }
 
-void Round::countOnHeroes(int from, std::initializer_list<int> buffs) {
+void Round::countDownOnHeroes(int firstCell, std::initializer_list<int> buffs) {
     for (const int buff : buffs)
-        for (const int cell : heroes(from)) {
+        for (const int cell : heroCells(firstCell)) {
             uint8_t& turns = at(cell).buffs[buff];
             if (turns == 0 || --turns > 0) continue;
-            Cells burnt;
+            CellList burnt;
             burnt.add(cell);
-            if (buff == BuffId::oldDebt) wither(burnt, m_match.buff(buff).percent, 0, buff);
-            if (buff == BuffId::longFuse) wither(burnt, m_match.buff(buff).percent, longFuse, buff);
-            if (at(cell).hero) takeOff(cell, buff);
+            if (buff == BuffId::oldDebt) damageHeroesByPercent(burnt, m_constants.buff(buff).percent, 0, buff);
+            if (buff == BuffId::longFuse) damageHeroesByPercent(burnt, m_constants.buff(buff).percent, longFuse, buff);
+            if (at(cell).hero) removeBuff(cell, buff);
         }
 }
 
-void Round::countOnBase(bool isOwn, int buff) {
+void Round::countDownOnBase(bool isOwn, int buff) {
     uint8_t& turns = (isOwn ? m_state.own() : m_state.rival()).buffs[buff];
-    if (turns > 0 && --turns == 0) tellTakenOffBase(isOwn, buff);
+    if (turns > 0 && --turns == 0) reportBaseBuffEnd(isOwn, buff);
 }
 
-void Round::countBuffs() {
-    Cells nettled;
-    for (const int cell : heroes(0))
+void Round::countDownBuffs() {
+    CellList nettled;
+    for (const int cell : heroCells(0))
         if (at(cell).buffs[BuffId::nettled]) nettled.add(cell);
-    wither(nettled, m_match.buff(BuffId::nettled).percent, 0, BuffId::nettled);
-    // Without its number, which would leave its look on the heroes.
-    if (m_state.own().buffs[BuffId::slowClock]) wither(heroes(0), m_match.buff(BuffId::slowClock).percent, 0, 0);
+    damageHeroesByPercent(nettled, m_constants.buff(BuffId::nettled).percent, 0, BuffId::nettled);
+    // Send no buff id here, or clients keep showing the effect of the slow clock on the heroes.
+    if (m_state.own().buffs[BuffId::slowClock])
+        damageHeroesByPercent(heroCells(0), m_constants.buff(BuffId::slowClock).percent, 0, 0);
 
-    countOnHeroes(0, {BuffId::frozen, BuffId::stickyWeb, BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike,
-                      BuffId::numb, BuffId::nettled, BuffId::oldDebt, BuffId::longFuse});
-    countOnHeroes(
+    countDownOnHeroes(0, {BuffId::frozen, BuffId::stickyWeb, BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike,
+                          BuffId::numb, BuffId::nettled, BuffId::oldDebt, BuffId::longFuse});
+    countDownOnHeroes(
         half, {BuffId::bubble, BuffId::leafShield, BuffId::pricklyCoat, BuffId::brassUmbrella, BuffId::strongTonic});
-    countOnBase(true, BuffId::slowClock);
-    countOnBase(false, BuffId::hillHeart);
-    countOnBase(false, BuffId::notToday);
+    countDownOnBase(true, BuffId::slowClock);
+    countDownOnBase(false, BuffId::hillHeart);
+    countDownOnBase(false, BuffId::notToday);
 
     Side& side = m_state.own();
-    const int mended = std::min(team().gain(Talent::BaseMends, side.maxHp), side.maxHp - side.hp);
+    const int mended = std::min(team().talentBonus(Talent::BaseRepair, side.maxHp), side.maxHp - side.hp);
     if (mended <= 0) return;
     side.hp += mended;
-    tell([&] { return RoundEvent_AddBaseHp{.byBuffId = BuffId::freshMortar, .addBaseHp = mended}; });
+    addEvent([&] { return RoundEvent_AddBaseHp{.byBuffId = BuffId::freshMortar, .addBaseHp = mended}; });
 }
 
 }  // namespace fight

@@ -4,11 +4,11 @@
 
 namespace fight {
 
-// How moves() writes what is no line.
-static constexpr const char* missed = "missed";
-static constexpr const char* gaveUp[] = {"first gave up", "second gave up"};
+// Entries of moves() that stand for other moves than lines.
+static constexpr const char* missedMove = "missed";
+static constexpr const char* gaveUpMoves[] = {"first gave up", "second gave up"};
 
-static void completeTeam(const Rulebook& rules, std::vector<OneHero>& heroes) {
+static void addMissingHeroes(const Rulebook& rules, std::vector<OneHero>& heroes) {
     for (int colour = 1; colour <= 4; ++colour) {
         const auto hasColour = [&](const OneHero& hero) {
             const auto row = rules.heroes.find(hero.heroId);
@@ -24,7 +24,7 @@ static void completeTeam(const Rulebook& rules, std::vector<OneHero>& heroes) {
     for (OneHero& hero : heroes) hero.combat = rules.power(hero.heroId, hero.level);
 }
 
-static Team teamOf(const Rulebook& rules, const Fighter& fighter) {
+static Team createTeam(const Rulebook& rules, const Fighter& fighter) {
     Team team;
     team.userId = fighter.userId;
     team.strikePercent = fighter.strikePercent;
@@ -43,13 +43,14 @@ static Team teamOf(const Rulebook& rules, const Fighter& fighter) {
     return team;
 }
 
-Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup)
-    : m_rules(std::move(rules)), m_setup(std::move(setup)), m_state(std::make_unique<State>()) {
-    for (Fighter& fighter : m_setup.fighters) completeTeam(*m_rules, fighter.heroes);
-    Match match(*m_rules, teamOf(*m_rules, m_setup.fighters[0]), teamOf(*m_rules, m_setup.fighters[1]));
-    if (m_setup.kind == EMatchType::ExtraTime) match.extraTimeAfter = 0;
-    if (m_setup.rounds > 0) match.extraTimeAfter = m_setup.rounds, match.extraRounds = 0;
-    m_match = std::make_shared<const Match>(match);
+Fight::Fight(std::shared_ptr<const Rulebook> rules, FightSetup setup)
+    : m_rules(std::move(rules)), m_setup(std::move(setup)), m_state(std::make_unique<FightState>()) {
+    for (Fighter& fighter : m_setup.fighters) addMissingHeroes(*m_rules, fighter.heroes);
+    FightConstants constants(*m_rules, createTeam(*m_rules, m_setup.fighters[0]),
+                             createTeam(*m_rules, m_setup.fighters[1]));
+    if (m_setup.kind == EMatchType::ExtraTime) constants.extraTimeAfter = 0;
+    if (m_setup.rounds > 0) constants.extraTimeAfter = m_setup.rounds, constants.extraRounds = 0;
+    m_constants = std::make_shared<const FightConstants>(constants);
 
     m_state->dice = Dice(m_setup.seed);
     m_state->mover = m_state->dice.roll(2);
@@ -57,18 +58,18 @@ Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup)
         const Fighter& fighter = m_setup.fighters[player];
         const int hp = fighter.baseHp > 0 ? fighter.baseHp : m_rules->baseHpAt(fighter.level);
         Side& side = m_state->sides[player];
-        side.hp = side.maxHp = hp + match.teams[player].gain(Talent::BaseHp, hp);
+        side.hp = side.maxHp = hp + constants.teams[player].talentBonus(Talent::BaseHp, hp);
     }
-    Round(*m_match, *m_state).start();
+    Round(*m_constants, *m_state).createBoard();
 }
 
-Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup, const std::vector<std::string>& moves)
+Fight::Fight(std::shared_ptr<const Rulebook> rules, FightSetup setup, const std::vector<std::string>& moves)
     : Fight(std::move(rules), std::move(setup)) {
     for (const std::string& move : moves) {
-        if (move == missed)
+        if (move == missedMove)
             missTurn();
-        else if (move == gaveUp[0] || move == gaveUp[1])
-            giveUp(move == gaveUp[1]);
+        else if (move == gaveUpMoves[0] || move == gaveUpMoves[1])
+            giveUp(move == gaveUpMoves[1]);
         else
             play(mover(), move);
     }
@@ -76,7 +77,7 @@ Fight::Fight(std::shared_ptr<const Rulebook> rules, Setup setup, const std::vect
 
 Fight::~Fight() = default;
 
-static bool readLine(const std::string& text, Cells& line) {
+static bool parseLine(const std::string& text, CellList& line) {
     const auto cells = BoardCell::ParseList(text);
     if (!cells || cells->size() > half) return false;
     for (const BoardCell& cell : *cells) line.add(cell.y * columns + cell.x);
@@ -86,52 +87,52 @@ static bool readLine(const std::string& text, Cells& line) {
 Refusal Fight::play(int player, const std::string& text) {
     if (isOver()) return Refusal::FightIsOver;
     if (player != mover()) return Refusal::NotYourTurn;
-    Cells line;
-    if (!readLine(text, line) || !isLine(*m_match, *m_state, line)) return Refusal::NoLine;
+    CellList line;
+    if (!parseLine(text, line) || !isValidLine(*m_constants, *m_state, line)) return Refusal::NoLine;
     m_missed[player] = 0;
     m_moves.push_back(text);
     m_events.clear();
-    Round round(*m_match, *m_state, &m_events);
+    Round round(*m_constants, *m_state, &m_events);
     round.play(line);
-    end(round.winner());
+    finishBatch(round.winner());
     return Refusal::None;
 }
 
 Refusal Fight::missTurn() {
     if (isOver()) return Refusal::FightIsOver;
     const int player = mover();
-    m_moves.push_back(missed);
+    m_moves.push_back(missedMove);
     m_events.clear();
     if (++m_missed[player] >= m_rules->missedTurnsToLose) {
-        tellEnd(1 - player, EForfeit::MissedTurns);
+        addGameOver(1 - player, EForfeit::MissedTurns);
         return Refusal::None;
     }
-    Round round(*m_match, *m_state, &m_events);
-    round.miss();
-    end(round.winner());
+    Round round(*m_constants, *m_state, &m_events);
+    round.skipTurn();
+    finishBatch(round.winner());
     return Refusal::None;
 }
 
 Refusal Fight::giveUp(int player) {
     if (isOver()) return Refusal::FightIsOver;
-    m_moves.push_back(gaveUp[player]);
+    m_moves.push_back(gaveUpMoves[player]);
     m_events.clear();
-    tellEnd(1 - player, EForfeit::GaveUp);
+    addGameOver(1 - player, EForfeit::GaveUp);
     return Refusal::None;
 }
 
-void Fight::tellEnd(int winner, EForfeit forfeit) {
+void Fight::addGameOver(int winner, EForfeit forfeit) {
     const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId, .targetGiveUp = forfeit};
     m_events.push_back({over.eventType, Codec::Encode(over)});
-    end(winner);
+    finishBatch(winner);
 }
 
-void Fight::end(int winner) {
+void Fight::finishBatch(int winner) {
     m_batches += 1;
     m_winner = winner;
 }
 
-RoundData Fight::record() const {
+RoundData Fight::roundData() const {
     RoundData record;
     record.roundId = m_state->round;
     record.roundState = isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare;
@@ -158,7 +159,7 @@ std::vector<FightSlot> Fight::slots(int player) const {
     std::vector<FightSlot> all;
     for (int cell = 0; cell < columns * rows; ++cell) {
         const int seenByMover = player == mover() ? cell : columns * rows - 1 - cell;
-        all.push_back(pieceSlot(cell, m_state->cells[static_cast<size_t>(seenByMover)]));
+        all.push_back(toFightSlot(cell, m_state->cells[static_cast<size_t>(seenByMover)]));
     }
     return all;
 }

@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <array>
 
-#include "server/fight/match.h"
+#include "server/fight/fight_constants.h"
 
 namespace fight {
 
-// Some cells of the board, without memory of its own.
-class Cells {
+// A list of cells that needs no heap memory. Cells are numbered as in FightState::cells.
+class CellList {
   public:
     void add(int cell) { m_cells[m_count++] = static_cast<int8_t>(cell); }
-    void remove(size_t index) { m_cells[index] = m_cells[--m_count]; }
-    void cut(int count) { m_count = std::min(m_count, static_cast<size_t>(count)); }
-    bool has(int cell) const { return std::find(begin(), end(), cell) != end(); }
+    void removeAt(size_t index) { m_cells[index] = m_cells[--m_count]; }
+    void truncate(int count) { m_count = std::min(m_count, static_cast<size_t>(count)); }
+    bool contains(int cell) const { return std::find(begin(), end(), cell) != end(); }
     bool isEmpty() const { return m_count == 0; }
     size_t size() const { return m_count; }
     int operator[](size_t index) const { return m_cells[index]; }
@@ -27,11 +27,12 @@ class Cells {
     size_t m_count = 0;
 };
 
-// The cells around one, in its own half: rows upward, then columns.
-const Cells& beside(int cell);
-// Whether the mover may draw this line; the player whose half begins at `from` can draw any.
-bool isLine(const Match& match, const State& state, const Cells& line);
-int lineColour(const State& state, const Cells& line);
-bool hasLine(const Match& match, const State& state, int from);
+// Returns the cells around a cell in the same half, up to eight, ordered by row and then by column.
+const CellList& neighbours(int cell);
+// Returns whether the player whose turn it is may draw this line.
+bool isValidLine(const FightConstants& constants, const FightState& state, const CellList& line);
+int lineColour(const FightState& state, const CellList& line);
+// Returns whether the half that begins at `firstCell` contains a possible line.
+bool hasPossibleLine(const FightConstants& constants, const FightState& state, int firstCell);
 
 }  // namespace fight

@@ -5,135 +5,140 @@
 
 #include "common/round/round_events.h"
 #include "common/wire/codec.h"
+#include "server/fight/fight_constants.h"
 #include "server/fight/lines.h"
-#include "server/fight/match.h"
 #include "server/fight/state.h"
 
 namespace fight {
 
-// One turn from its first event to its last. Without `events` it only changes the state.
+// Carries out one turn. Changes the state, and adds what happens to `events` unless that is null.
 class Round {
   public:
-    Round(const Match& match, State& state, std::vector<RoundEvent>* events = nullptr)
-        : m_match(match), m_state(state), m_events(events) {}
+    Round(const FightConstants& constants, FightState& state, std::vector<RoundEvent>* events = nullptr)
+        : m_constants(constants), m_state(state), m_events(events) {}
 
-    void start();  // lays out the board
-    void play(const Cells& line);
-    void miss();
-    int winner() const { return m_winner; }  // -1: the other player's turn has begun
+    void createBoard();
+    void play(const CellList& line);
+    void skipTurn();
+    int winner() const { return m_winner; }  // -1 while the fight goes on
 
   private:
-    struct Blow {
-        int taken = 0, rest = 0, back = 0;
-        bool kills = false;
-        int shield = 0;  // the buff that took all of it
+    struct HeroHit {
+        int damage = 0, reflected = 0;
+        int leftover = 0;  // strength that is left after defeating the hero
+        bool isFatal = false;
+        int lostShield = 0;  // id of the buff that absorbed this hit and has ended with it; 0: none
     };
-    using Blows = std::vector<std::pair<int, Blow>>;  // with the cells that they hit
-    struct BaseBlow {
-        int taken = 0;
+    using HeroHits = std::vector<std::pair<int, HeroHit>>;  // the cell of each hero, and the hit
+    struct BaseHit {
+        int damage = 0;
         bool isShielded = false;
     };
 
-    // The steps of a turn.
-    void draw(const Cells& line);
-    void castAll(const Cells& skills);
-    void attackAll();
-    void attack(int cell);
+    // ---- Steps of a turn
+    void summonHero(const CellList& line);
+    void castSkills(const CellList& skills);
+    void attackWithHeroes();
+    void attackWithHero(int cell);
     void endTurn();
-    void helpToLine();
-    void finish(int winner);
-    void finishByShare();
+    void ensureRivalHasLine();
+    void endFight(int winner);
+    void endFightByBaseHp();
     bool isOver() const { return m_winner >= 0; }
 
-    // Skills, each by the round event that plays it. `m_strength` is the skill's share of its hero's hit points.
-    void cast(int id);
-    void run(const Match::Skill& skill);
-    void addBuff(const Match::Skill& skill);
-    void addBuffs(const Match::Skill& skill);
-    void callHelpers(const Match::Skill& skill);
-    void changePlaces(const Match::Skill& skill);
-    void strengthen(const Match::Skill& skill);
-    void bite(const Match::Skill& skill);
-    void confuse();
-    void throwAtBase();
-    void mendBase(const Match::Skill& skill);
-    void strikeAll(const Match::Skill& skill);
-    void strikeByChance(const Match::Skill& skill);
-    void strikeAgain();
+    // ---- Skills, each with its own type of round event
+    void castSkill(int id);
+    void runSkill(const FightConstants::Skill& skill);
+    void addBuff(const FightConstants::Skill& skill);
+    void addBuffInOneEvent(const FightConstants::Skill& skill);
+    void summonHelpers(const FightConstants::Skill& skill);
+    void moveHero(const FightConstants::Skill& skill);
+    void addHeroHp(const FightConstants::Skill& skill);
+    void killOrHit(const FightConstants::Skill& skill);
+    void makeRivalHitOwnHero();
+    void attackBase();
+    void repairBase(const FightConstants::Skill& skill);
+    void hitAllTargets(const FightConstants::Skill& skill);
+    void hitRandomHeroes(const FightConstants::Skill& skill);
+    void hitStrongestOrBase();
     void snipe();
-    void swing();
-    void putOut();
-    void setOff();
-    void goHome();
-    void jumpAtBase();
-    void washAway(const Match::Skill& skill);
-    void drain();
-    void storm(const Match::Skill& skill);
-    void sweep();
-    void sendHome(const Match::Skill& skill);
-    void bringBack();
-    void makeWild(const Match::Skill& skill);
+    void hitStrongestAndNeighbours();
+    void destroySkillPiece();
+    void explodeSkillPieces();
+    void sacrificeForBase();
+    void sacrificeForAttack();
+    void clearColumn(const FightConstants::Skill& skill);
+    void drainStrongest();
+    void damageTargets(const FightConstants::Skill& skill);
+    void removeWeakInCross();
+    void removeWeakTargets(const FightConstants::Skill& skill);
+    void reviveHero();
+    void turnPiecesWild(const FightConstants::Skill& skill);
 
-    // Buffs.
-    bool putOn(int cell, int buff);  // false when it was there, and only counts anew
-    void forget(Cell& hero, int buff);
-    void takeOff(int cell, int buff);
-    void tellTakenOff(int cell, int buff);
-    void tellTakenOffBase(bool isOwn, int buff);
-    void countBuffs();
-    void countOnHeroes(int from, std::initializer_list<int> buffs);
-    void countOnBase(bool isOwn, int buff);
-    void wither(const Cells& heroes, int percent, int skill, int buff);
+    // ---- Buffs
+    bool applyBuff(int cell, int buff);  // returns false if the hero already had the buff, which now lasts longer
+    void clearBuff(Cell& hero, int buff);
+    void removeBuff(int cell, int buff);
+    void reportBuffEnd(int cell, int buff);
+    void reportBaseBuffEnd(bool isOwn, int buff);
+    void countDownBuffs();
+    void countDownOnHeroes(int firstCell, std::initializer_list<int> buffs);
+    void countDownOnBase(bool isOwn, int buff);
+    void damageHeroesByPercent(const CellList& heroes, int percent, int skill, int buff);
 
-    // What all of these are made of.
-    Cells heroes(int from) const;
-    Cells targets(const Match::Skill& skill);
-    Cells ownPieces(const Match::Skill& skill);
-    Cells skillPieces() const;
-    Cells plainPieces(const Cells& among) const;
-    void keepByChance(Cells& cells, int count);
-    int strongest(int from) const;
-    int placeForSkill() const;
+    // ---- Helpers
+    CellList heroCells(int firstCell) const;
+    CellList targetCells(const FightConstants::Skill& skill);
+    CellList randomOwnPieces(const FightConstants::Skill& skill);
+    CellList rivalSkillPieces() const;
+    CellList plainPieces(const CellList& among) const;
+    void keepRandomCells(CellList& cells, int count);
+    int strongestHero(int firstCell) const;
+    int findCellForSkill() const;
     int attackStrength(const Cell& hero) const;
 
-    Blow strike(int cell, int strength, bool pricks);
-    BaseBlow strikeBase(int amount);
-    void afterBlow(const Blow& blow, int cell);
-    void afterBlows(const Blows& blows);
-    void afterBaseBlow(const BaseBlow& blow);
-    void payBack(int cell, int amount);
-    RoundEvent_NormalAtk blowRecord(int attacker, int target, const Blow& blow) const;
-    bool takeHp(int cell, int amount);  // whether the hero falls
-    HeroDelHp lose(int cell, int amount);
-    void fall(int cell);
-    void clear(int cell);
-    void fill();
-    FightSlot turnWild(int cell);
+    HeroHit hitHero(int cell, int strength, bool canReflect);
+    BaseHit hitBase(int amount);
+    void reportLostShield(const HeroHit& hit, int cell);
+    void applyHitEffects(const HeroHits& hits);
+    void applyBaseHitEffects(const BaseHit& hit);
+    void reflectDamage(int cell, int amount);
+    RoundEvent_NormalAtk attackEvent(int attacker, int target, const HeroHit& hit) const;
+    bool subtractHp(int cell, int amount);  // returns whether the hero is defeated
+    HeroDelHp damageHero(int cell, int amount);
+    void defeatHero(int cell);
+    void clearCell(int cell);
+    void refillBoard();
+    FightSlot makeWild(int cell);
 
-    static int share(int amount, int percent) { return static_cast<int>(static_cast<int64_t>(amount) * percent / 100); }
+    static int percentOf(int amount, int percent) {
+        return static_cast<int>(static_cast<int64_t>(amount) * percent / 100);
+    }
     Cell& at(int cell) { return m_state.cells[static_cast<size_t>(cell)]; }
     const Cell& at(int cell) const { return m_state.cells[static_cast<size_t>(cell)]; }
-    const Team& team() const { return m_match.teams[m_state.mover]; }
-    std::string casterText() const;
+    const Team& team() const { return m_constants.teams[m_state.mover]; }
+    std::string casterPosition() const;
 
     template <class Make>
-    void tell(Make make) {
+    void addEvent(Make make) {
         if (!m_events) return;
         const auto record = make();
         m_events->push_back({record.eventType, Codec::Encode(record)});
     }
 
-    const Match& m_match;
-    State& m_state;
+    const FightConstants& m_constants;
+    FightState& m_state;
     std::vector<RoundEvent>* m_events;
     int m_winner = -1;
     bool m_hasGaps = false;
-    // The hero whose skills run, the skill, and its share of his hit points.
-    int m_caster = -1, m_skill = 0, m_strength = 0;
+    int m_caster = -1;   // cell of the hero who casts skills; -1: none
+    int m_skill = 0;     // id of the current skill
+    int m_strength = 0;  // of the current skill, in hit points
 };
 
+// Returns the position of a cell as events contain it, such as "3_0".
 std::string cellText(int cell);
-std::string cellTexts(const Cells& cells);
-FightSlot pieceSlot(int cell, const Cell& piece);
+std::string joinCellTexts(const CellList& cells);
+FightSlot toFightSlot(int cell, const Cell& piece);
 
 }  // namespace fight

@@ -6,13 +6,13 @@ namespace fight {
 
 namespace {
 
-struct Parameter {
+struct ParameterRow {
     int id = 0, value = 0;
-    COLUMNS(Parameter, COLUMN("id(k:u)", id), COLUMN("val(v:u)", value))
+    COLUMNS(ParameterRow, COLUMN("id(k:u)", id), COLUMN("val(v:u)", value))
 };
 
 template <class Row>
-std::map<int, Row> byId(const std::string& text) {
+std::map<int, Row> readRowsById(const std::string& text) {
     std::map<int, Row> all;
     for (Row& row : readRows<Row>(text)) all.emplace(row.ID, std::move(row));
     return all;
@@ -21,18 +21,18 @@ std::map<int, Row> byId(const std::string& text) {
 }  // namespace
 
 Rulebook::Rulebook(const std::function<std::string(const std::string&)>& read)
-    : heroes(byId<Heroconfig>(read("hero_mobile"))),
-      skills(byId<SkillConfig>(read("skill_mobile"))),
-      buffs(byId<Buffconfig>(read("buff_mobile"))),
-      talents(byId<TalentConfig>(read("talent_mobile"))),
+    : heroes(readRowsById<Heroconfig>(read("hero_mobile"))),
+      skills(readRowsById<SkillConfig>(read("skill_mobile"))),
+      buffs(readRowsById<Buffconfig>(read("buff_mobile"))),
+      talents(readRowsById<TalentConfig>(read("talent_mobile"))),
       ranks(readRows<Rankconfig>(read("rank_mobile"))),
-      faces(readRows<HeadPortraitConfig>(read("headportrait_mobile"))) {
+      avatars(readRows<HeadPortraitConfig>(read("headportrait_mobile"))) {
     for (const Baseconfig& row : readRows<Baseconfig>(read("base_mobile"))) baseHp.push_back(row.health_point);
-    const std::map<int, int*> known = {{50008, &extraTimeAfter}, {50009, &extraPercent}, {50010, &skillLine},
-                                       {50011, &shortestLine},   {50012, &wildPercent},  {50014, &missedTurnsToLose},
-                                       {50334, &cupsForLevel}};
-    for (const Parameter& row : readRows<Parameter>(read("worldpar_mobile")))
-        if (const auto found = known.find(row.id); found != known.end()) *found->second = row.value;
+    const std::map<int, int*> valuesById = {
+        {50008, &extraTimeAfter}, {50009, &extraPercent},      {50010, &skillLine},   {50011, &shortestLine},
+        {50012, &wildPercent},    {50014, &missedTurnsToLose}, {50334, &cupsForLevel}};
+    for (const ParameterRow& row : readRows<ParameterRow>(read("worldpar_mobile")))
+        if (const auto found = valuesById.find(row.id); found != valuesById.end()) *found->second = row.value;
 }
 
 int Rulebook::power(int heroId, int level) const {

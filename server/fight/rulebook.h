@@ -12,9 +12,9 @@
 
 namespace fight {
 
-// What the design tables say about fights. A running fight keeps the book that it began with, whatever designers save.
+// The design tables that fights need. If designers change the tables, running fights keep their rulebook.
 struct Rulebook {
-    // `read` gives a table's text by its name: "hero_mobile".
+    // `read` is a function that returns the text of a table, such as "hero_mobile".
     explicit Rulebook(const std::function<std::string(const std::string&)>& read);
 
     std::map<int, Heroconfig> heroes;
@@ -23,14 +23,14 @@ struct Rulebook {
     std::map<int, TalentConfig> talents;
     std::vector<int> baseHp;        // by player level, from 1
     std::vector<Rankconfig> ranks;  // from rank 1
-    std::vector<HeadPortraitConfig> faces;
+    std::vector<HeadPortraitConfig> avatars;
 
     int extraTimeAfter = 20, extraRounds = 20, extraPercent = 25;
     int skillLine = 5, shortestLine = 3, wildPercent = 2;
     int missedTurnsToLose = 3;
-    int cupsForLevel = 0;  // above the last rank bots gain a level for so many; 0: never
+    int cupsForLevel = 0;  // on the last rank, bots gain a level for this many more cups; 0: never
 
-    // Hit points that a hero brings for each piece of its line.
+    // Returns how many hit points a summoned hero gets for each piece of the line.
     int power(int heroId, int level) const;
     int baseHpAt(int level) const;
 };

@@ -3,120 +3,121 @@
 #include "common/tables/skill_names.h"
 #include "server/fight/round.h"
 
-// What each skill does. Its numbers and targets stand in the skill table; the event that plays it decides the rest.
+// The effects of skills. The type of a skill's round event selects the function; the skill table has the numbers.
 namespace fight {
 
-using Skill = Match::Skill;
+using Skill = FightConstants::Skill;
 
-static constexpr int rivalHeroes = 2, ownBase = 3, rivalBase = 4;                          // targets
-static constexpr int strongestOnes = 1, weakestOnes = 2, byChance = 3, besideTheHero = 5;  // ranges
+static constexpr int rivalHeroes = 2, ownBase = 3, rivalBase = 4;  // values of `target` in the skill table
+static constexpr int strongestHeroes = 1, weakestHeroes = 2, randomHeroes = 3,
+                     neighboursOfHero = 5;  // values of `range`
 
-std::string Round::casterText() const {
+std::string Round::casterPosition() const {
     return cellText(m_caster);
 }
 
-void Round::cast(int id) {
-    const Skill& skill = m_match.skill(id);
+void Round::castSkill(int id) {
+    const Skill& skill = m_constants.skill(id);
     m_skill = id;
-    m_strength = std::max(1, share(at(m_caster).hp, skill.percent));
-    m_state.own().deeds.skills += 1;
-    tell([&] { return RoundEvent_ReleaseSkill{.skillId = id, .genHeroXy = casterText()}; });
+    m_strength = std::max(1, percentOf(at(m_caster).hp, skill.percent));
+    m_state.own().stats.skills += 1;
+    addEvent([&] { return RoundEvent_ReleaseSkill{.skillId = id, .genHeroXy = casterPosition()}; });
     if (m_state.rival().buffs[BuffId::notToday]) {
         m_state.rival().buffs[BuffId::notToday] = 0;
-        tell([&] { return RoundEvent_SkillOffset{.bySkillId = id, .heroXy = casterText(), .skillId = id}; });
-        tellTakenOffBase(false, BuffId::notToday);
+        addEvent([&] { return RoundEvent_SkillOffset{.bySkillId = id, .heroXy = casterPosition(), .skillId = id}; });
+        reportBaseBuffEnd(false, BuffId::notToday);
         return;
     }
-    run(skill);
+    runSkill(skill);
 }
 
-void Round::run(const Skill& skill) {
+void Round::runSkill(const Skill& skill) {
     switch (skill.event) {
         case ERoundEventType::AddBuff:
             return addBuff(skill);
         case ERoundEventType::AddBuffList:
-            return addBuffs(skill);
+            return addBuffInOneEvent(skill);
         case ERoundEventType::ChangeToHero:
-            return callHelpers(skill);
+            return summonHelpers(skill);
         case ERoundEventType::ChangePosition:
-            return changePlaces(skill);
+            return moveHero(skill);
         case ERoundEventType::AddHp:
-            return strengthen(skill);
+            return addHeroHp(skill);
         case ERoundEventType::SecKill:
-            return bite(skill);
+            return killOrHit(skill);
         case ERoundEventType::Confusion:
-            return confuse();
+            return makeRivalHitOwnHero();
         case ERoundEventType::AtkBase:
-            return throwAtBase();
+            return attackBase();
         case ERoundEventType::AddBaseHp:
-            return mendBase(skill);
+            return repairBase(skill);
         case ERoundEventType::AtkAll:
-            return strikeAll(skill);
+            return hitAllTargets(skill);
         case ERoundEventType::AtkRandom:
-            return strikeByChance(skill);
+            return hitRandomHeroes(skill);
         case ERoundEventType::NormalAtk:
-            return strikeAgain();
+            return hitStrongestOrBase();
         case ERoundEventType::Snipe:
             return snipe();
         case ERoundEventType::Cleavage:
-            return swing();
+            return hitStrongestAndNeighbours();
         case ERoundEventType::DestroySkill:
-            return putOut();
+            return destroySkillPiece();
         case ERoundEventType::Destruction:
-            return setOff();
+            return explodeSkillPieces();
         case ERoundEventType::SacrificeForBase:
-            return goHome();
+            return sacrificeForBase();
         case ERoundEventType::SacrificeForAtk:
-            return jumpAtBase();
+            return sacrificeForAttack();
         case ERoundEventType::ShockWave:
-            return washAway(skill);
+            return clearColumn(skill);
         case ERoundEventType::AddHeroHp:
-            return drain();
+            return drainStrongest();
         case ERoundEventType::DelHp:
-            return storm(skill);
+            return damageTargets(skill);
         case ERoundEventType::CrossRoad:
-            return sweep();
+            return removeWeakInCross();
         case ERoundEventType::HeroDisappear:
-            return sendHome(skill);
+            return removeWeakTargets(skill);
         case ERoundEventType::Revive:
-            return bringBack();
+            return reviveHero();
         case ERoundEventType::ChangeToCommonSprite:
-            return makeWild(skill);
+            return turnPiecesWild(skill);
         default:
             return;
     }
 }
 
-Cells Round::targets(const Skill& skill) {
-    Cells all;
+CellList Round::targetCells(const Skill& skill) {
+    CellList all;
     if (skill.target == 0) {
         all.add(m_caster);
         return all;
     }
-    for (const int cell : heroes(skill.target == rivalHeroes ? half : 0))
-        if (skill.range != besideTheHero || beside(m_caster).has(cell)) all.add(cell);
-    if (skill.range == byChance) {
-        keepByChance(all, skill.count);
+    for (const int cell : heroCells(skill.target == rivalHeroes ? half : 0))
+        if (skill.range != neighboursOfHero || neighbours(m_caster).contains(cell)) all.add(cell);
+    if (skill.range == randomHeroes) {
+        keepRandomCells(all, skill.count);
         return all;
     }
-    if (skill.range == strongestOnes || skill.range == weakestOnes)
+    if (skill.range == strongestHeroes || skill.range == weakestHeroes)
         std::stable_sort(all.begin(), all.end(), [&](int a, int b) {
-            return skill.range == strongestOnes ? at(a).hp > at(b).hp : at(a).hp < at(b).hp;
+            return skill.range == strongestHeroes ? at(a).hp > at(b).hp : at(a).hp < at(b).hp;
         });
-    all.cut(skill.count);
+    all.truncate(skill.count);
     return all;
 }
 
-Cells Round::ownPieces(const Skill& skill) {
-    Cells own;
+CellList Round::randomOwnPieces(const Skill& skill) {
+    CellList own;
     for (int cell = 0; cell < half; ++cell) own.add(cell);
-    Cells pieces = plainPieces(skill.range == besideTheHero ? beside(m_caster) : own);
-    keepByChance(pieces, skill.count);
+    CellList pieces = plainPieces(skill.range == neighboursOfHero ? neighbours(m_caster) : own);
+    keepRandomCells(pieces, skill.count);
     return pieces;
 }
 
-Cells Round::skillPieces() const {
-    Cells all;
+CellList Round::rivalSkillPieces() const {
+    CellList all;
     for (int cell = half; cell < columns * rows; ++cell)
         if (at(cell).skill) all.add(cell);
     return all;
@@ -127,336 +128,345 @@ void Round::addBuff(const Skill& skill) {
         const bool isOwn = skill.target == ownBase;
         uint8_t& turns = (isOwn ? m_state.own() : m_state.rival()).buffs[skill.buff];
         const bool isNew = turns == 0;
-        turns = static_cast<uint8_t>(m_match.buff(skill.buff).turns);
+        turns = static_cast<uint8_t>(m_constants.buff(skill.buff).turns);
         if (isNew)
-            tell([&] {
+            addEvent([&] {
                 return RoundEvent_AddBuff{.bySkillId = m_skill,
-                                          .heroXy = casterText(),
+                                          .heroXy = casterPosition(),
                                           .addTarget = isOwn ? Bearer::MoversBase : Bearer::RivalsBase,
                                           .buffId = skill.buff};
             });
         return;
     }
-    for (const int cell : targets(skill))
-        if (putOn(cell, skill.buff))
-            tell([&] {
+    for (const int cell : targetCells(skill))
+        if (applyBuff(cell, skill.buff))
+            addEvent([&] {
                 return RoundEvent_AddBuff{
-                    .bySkillId = m_skill, .heroXy = casterText(), .xy = cellText(cell), .buffId = skill.buff};
+                    .bySkillId = m_skill, .heroXy = casterPosition(), .xy = cellText(cell), .buffId = skill.buff};
             });
 }
 
-void Round::addBuffs(const Skill& skill) {
+void Round::addBuffInOneEvent(const Skill& skill) {
     std::vector<AddBuffListItem> items;
-    for (const int cell : targets(skill))
-        if (putOn(cell, skill.buff)) items.push_back({.xy = cellText(cell), .buffId = skill.buff});
+    for (const int cell : targetCells(skill))
+        if (applyBuff(cell, skill.buff)) items.push_back({.xy = cellText(cell), .buffId = skill.buff});
     if (items.empty()) return;
-    tell([&] { return RoundEvent_AddBuffList{.bySkillId = m_skill, .heroXy = casterText(), .addBuffList = items}; });
+    addEvent(
+        [&] { return RoundEvent_AddBuffList{.bySkillId = m_skill, .heroXy = casterPosition(), .addBuffList = items}; });
 }
 
-void Round::callHelpers(const Skill& skill) {
-    // With a buff, the helper is the likeness of the rival's strongest hero.
-    const int model = skill.buff ? strongest(half) : m_caster;
+void Round::summonHelpers(const Skill& skill) {
+    // If the skill has a buff, the helpers are copies of the rival's strongest hero, else of the hero who casts it.
+    const int model = skill.buff ? strongestHero(half) : m_caster;
     if (model < 0) return;
-    const int hp = std::max(1, share(at(model).hp, skill.percent));
+    const int hp = std::max(1, percentOf(at(model).hp, skill.percent));
     std::vector<FightSlot> slots;
-    for (const int cell : ownPieces(skill)) {
+    for (const int cell : randomOwnPieces(skill)) {
         at(cell) = {.colour = at(model).colour, .hero = at(model).hero, .hp = hp};
-        slots.push_back(pieceSlot(cell, at(cell)));
+        slots.push_back(toFightSlot(cell, at(cell)));
     }
     if (slots.empty()) return;
-    tell([&] {
+    addEvent([&] {
         return RoundEvent_ChangeToHero{
-            .bySkillId = m_skill, .heroXy = casterText(), .buffId = skill.buff, .slotList = slots};
+            .bySkillId = m_skill, .heroXy = casterPosition(), .buffId = skill.buff, .slotList = slots};
     });
 }
 
-// A hero goes one cell away from the middle, or is lured toward it. Both ways lead down the board.
-void Round::changePlaces(const Skill& skill) {
-    const bool isLured = skill.target == rivalHeroes;
+// Moves one of the player's heroes one row away from the middle, or one of the rival's heroes one row towards it. Both
+// times the row number decreases.
+void Round::moveHero(const Skill& skill) {
+    const bool isRivalsHero = skill.target == rivalHeroes;
     int mover = -1;
-    for (const int cell : heroes(isLured ? half : 0)) {
+    for (const int cell : heroCells(isRivalsHero ? half : 0)) {
         if (cell < columns || at(cell - columns).hero) continue;
-        const bool isBetter = mover < 0 || (isLured ? at(cell).hp > at(mover).hp : cell / columns > mover / columns);
+        const bool isBetter =
+            mover < 0 || (isRivalsHero ? at(cell).hp > at(mover).hp : cell / columns > mover / columns);
         if (isBetter) mover = cell;
     }
     if (mover < 0) return;
     const int to = mover - columns;
     at(mover).buffs = {};
-    at(mover).tonic = 0;
+    at(mover).tonicHp = 0;
     std::swap(at(mover), at(to));
     if (m_caster == mover) m_caster = to;
-    tell([&] {
+    addEvent([&] {
         return RoundEvent_ChangePosition{.bySkillId = m_skill,
                                          .changeList = {{.fromXY = cellText(mover), .toXY = cellText(to)}}};
     });
 }
 
-void Round::strengthen(const Skill& skill) {
+void Round::addHeroHp(const Skill& skill) {
     std::vector<HeroAddHp> gains;
-    for (const int cell : targets(skill)) {
+    for (const int cell : targetCells(skill)) {
         at(cell).hp += m_strength;
         gains.push_back({.xy = cellText(cell), .addHp = m_strength});
     }
     if (gains.empty()) return;
-    tell([&] { return RoundEvent_AddHp{.bySkillId = m_skill, .heroXy = casterText(), .addHpList = gains}; });
+    addEvent([&] { return RoundEvent_AddHp{.bySkillId = m_skill, .heroXy = casterPosition(), .addHpList = gains}; });
 }
 
-void Round::bite(const Skill& skill) {
-    for (const int cell : targets(skill)) {
-        // Without a strength it sends anybody home.
-        Blow blow;
+void Round::killOrHit(const Skill& skill) {
+    for (const int cell : targetCells(skill)) {
+        // A skill without a percentage defeats any hero at once.
+        HeroHit hit;
         if (skill.percent > 0)
-            blow = strike(cell, m_strength, false);
+            hit = hitHero(cell, m_strength, false);
         else
-            blow = {.taken = at(cell).hp, .kills = takeHp(cell, at(cell).hp)};
-        tell([&] {
+            hit = {.damage = at(cell).hp, .isFatal = subtractHp(cell, at(cell).hp)};
+        addEvent([&] {
             return RoundEvent_SecKill{.bySkillId = m_skill,
-                                      .heroXy = casterText(),
+                                      .heroXy = casterPosition(),
                                       .atkHeroXy = cellText(cell),
-                                      .atkHeroHp = blow.taken,
-                                      .atkHeroIsDie = blow.kills};
+                                      .atkHeroHp = hit.damage,
+                                      .atkHeroIsDie = hit.isFatal};
         });
-        afterBlow(blow, cell);
+        reportLostShield(hit, cell);
     }
 }
 
-void Round::confuse() {
-    const int attacker = strongest(half);
+void Round::makeRivalHitOwnHero() {
+    const int attacker = strongestHero(half);
     int target = -1;
-    for (const int cell : heroes(half))
+    for (const int cell : heroCells(half))
         if (cell != attacker && (target < 0 || at(cell).hp < at(target).hp)) target = cell;
     if (target < 0) return;
-    const Blow blow = strike(target, at(attacker).hp, false);
-    tell([&] {
+    const HeroHit hit = hitHero(target, at(attacker).hp, false);
+    addEvent([&] {
         return RoundEvent_Confusion{.bySkillId = m_skill,
                                     .heroXy = cellText(attacker),
                                     .atkHeroXy = cellText(target),
-                                    .atkHeroHp = blow.taken,
-                                    .atkHeroIsDie = blow.kills};
+                                    .atkHeroHp = hit.damage,
+                                    .atkHeroIsDie = hit.isFatal};
     });
-    afterBlow(blow, target);
+    reportLostShield(hit, target);
 }
 
-void Round::throwAtBase() {
-    const BaseBlow blow = strikeBase(m_strength);
-    tell([&] {
+void Round::attackBase() {
+    const BaseHit hit = hitBase(m_strength);
+    addEvent([&] {
         return RoundEvent_AtkBase{
-            .bySkillId = m_skill, .heroXy = casterText(), .atkBaseHp = blow.taken, .atkBaseBuff = blow.isShielded};
+            .bySkillId = m_skill, .heroXy = casterPosition(), .atkBaseHp = hit.damage, .atkBaseBuff = hit.isShielded};
     });
-    afterBaseBlow(blow);
+    applyBaseHitEffects(hit);
 }
 
-void Round::mendBase(const Skill& skill) {
+void Round::repairBase(const Skill& skill) {
     m_state.own().hp += m_strength;
-    tell([&] { return RoundEvent_AddBaseHp{.bySkillId = m_skill, .byBuffId = skill.buff, .addBaseHp = m_strength}; });
+    addEvent(
+        [&] { return RoundEvent_AddBaseHp{.bySkillId = m_skill, .byBuffId = skill.buff, .addBaseHp = m_strength}; });
 }
 
-void Round::strikeAll(const Skill& skill) {
-    Blows blows;
-    for (const int cell : targets(skill)) blows.emplace_back(cell, strike(cell, m_strength, true));
-    if (blows.empty()) return;
-    tell([&] {
-        RoundEvent_AtkAll all{.bySkillId = m_skill, .heroXy = casterText()};
-        for (const auto& [cell, blow] : blows) all.atkHeroList.push_back(blowRecord(m_caster, cell, blow));
+void Round::hitAllTargets(const Skill& skill) {
+    HeroHits hits;
+    for (const int cell : targetCells(skill)) hits.emplace_back(cell, hitHero(cell, m_strength, true));
+    if (hits.empty()) return;
+    addEvent([&] {
+        RoundEvent_AtkAll all{.bySkillId = m_skill, .heroXy = casterPosition()};
+        for (const auto& [cell, hit] : hits) all.atkHeroList.push_back(attackEvent(m_caster, cell, hit));
         return all;
     });
-    afterBlows(blows);
+    applyHitEffects(hits);
 }
 
-void Round::strikeByChance(const Skill& skill) {
-    Blows blows;
+void Round::hitRandomHeroes(const Skill& skill) {
+    HeroHits hits;
     for (int i = 0; i < skill.count; ++i) {
-        Cells alive = heroes(half);
+        CellList alive = heroCells(half);
         if (alive.isEmpty()) break;
-        keepByChance(alive, 1);
-        blows.emplace_back(alive[0], strike(alive[0], m_strength, true));
+        keepRandomCells(alive, 1);
+        hits.emplace_back(alive[0], hitHero(alive[0], m_strength, true));
     }
-    if (blows.empty()) return;
-    tell([&] {
-        RoundEvent_AtkRandom all{.bySkillId = m_skill, .heroXy = casterText()};
-        for (const auto& [cell, blow] : blows) all.atkList.push_back(blowRecord(m_caster, cell, blow));
+    if (hits.empty()) return;
+    addEvent([&] {
+        RoundEvent_AtkRandom all{.bySkillId = m_skill, .heroXy = casterPosition()};
+        for (const auto& [cell, hit] : hits) all.atkList.push_back(attackEvent(m_caster, cell, hit));
         return all;
     });
-    afterBlows(blows);
+    applyHitEffects(hits);
 }
 
-void Round::strikeAgain() {
-    const int target = strongest(half);
-    const Blow blow = target >= 0 ? strike(target, m_strength, true) : Blow();
-    const BaseBlow base = target >= 0 ? BaseBlow() : strikeBase(m_strength);
-    tell([&] {
-        RoundEvent_NormalAtk attack = blowRecord(m_caster, target, blow);
-        attack.atkBaseHp = base.taken;
+void Round::hitStrongestOrBase() {
+    const int target = strongestHero(half);
+    const HeroHit hit = target >= 0 ? hitHero(target, m_strength, true) : HeroHit();
+    const BaseHit base = target >= 0 ? BaseHit() : hitBase(m_strength);
+    addEvent([&] {
+        RoundEvent_NormalAtk attack = attackEvent(m_caster, target, hit);
+        attack.atkBaseHp = base.damage;
         attack.atkBaseBuff = base.isShielded;
         return attack;
     });
-    if (target >= 0) afterBlow(blow, target);
-    afterBaseBlow(base);
-    payBack(m_caster, blow.back);
+    if (target >= 0) reportLostShield(hit, target);
+    applyBaseHitEffects(base);
+    reflectDamage(m_caster, hit.reflected);
 }
 
 void Round::snipe() {
-    const int target = strongest(half);
-    const BaseBlow base = target >= 0 ? BaseBlow() : strikeBase(m_strength);
-    Blow blow;
+    const int target = strongestHero(half);
+    const BaseHit base = target >= 0 ? BaseHit() : hitBase(m_strength);
+    HeroHit hit;
     if (target >= 0) {
-        blow.taken = std::min(m_strength, at(target).hp);
-        blow.kills = takeHp(target, blow.taken);
+        hit.damage = std::min(m_strength, at(target).hp);
+        hit.isFatal = subtractHp(target, hit.damage);
     }
-    tell([&] {
-        RoundEvent_Snipe shot{.bySkillId = m_skill, .heroXy = casterText()};
+    addEvent([&] {
+        RoundEvent_Snipe shot{.bySkillId = m_skill, .heroXy = casterPosition()};
         if (target >= 0) shot.atkHeroXy = cellText(target);
-        shot.atkHeroHp = blow.taken;
-        shot.atkHeroIsDie = blow.kills;
-        shot.atkBaseHp = base.taken;
+        shot.atkHeroHp = hit.damage;
+        shot.atkHeroIsDie = hit.isFatal;
+        shot.atkBaseHp = base.damage;
         shot.atkBaseBuff = base.isShielded;
         return shot;
     });
-    afterBaseBlow(base);
+    applyBaseHitEffects(base);
 }
 
-void Round::swing() {
-    const int target = strongest(half);
+void Round::hitStrongestAndNeighbours() {
+    const int target = strongestHero(half);
     if (target < 0) return;
-    const Blow blow = strike(target, at(m_caster).hp, true);
-    RoundEvent_Cleavage event{.bySkillId = m_skill, .heroXy = casterText()};
-    event.atkTarget = blowRecord(m_caster, target, blow);
-    for (const int cell : beside(target)) {
+    const HeroHit hit = hitHero(target, at(m_caster).hp, true);
+    RoundEvent_Cleavage event{.bySkillId = m_skill, .heroXy = casterPosition()};
+    event.atkTarget = attackEvent(m_caster, target, hit);
+    for (const int cell : neighbours(target)) {
         if (!at(cell).hero) continue;
-        const HeroDelHp loss = lose(cell, m_strength);
+        const HeroDelHp loss = damageHero(cell, m_strength);
         event.cleavageList.push_back(
-            {.heroXy = casterText(), .atkHeroXy = loss.xy, .atkHeroHp = loss.delHp, .atkHeroIsDie = loss.delIsDie});
+            {.heroXy = casterPosition(), .atkHeroXy = loss.xy, .atkHeroHp = loss.delHp, .atkHeroIsDie = loss.delIsDie});
     }
-    tell([&] { return event; });
-    afterBlow(blow, target);
-    payBack(m_caster, blow.back);
+    addEvent([&] { return event; });
+    reportLostShield(hit, target);
+    reflectDamage(m_caster, hit.reflected);
 }
 
-void Round::putOut() {
-    Cells pieces = skillPieces();
+void Round::destroySkillPiece() {
+    CellList pieces = rivalSkillPieces();
     if (pieces.isEmpty()) return;
-    keepByChance(pieces, 1);
-    clear(pieces[0]);
-    tell([&] {
-        return RoundEvent_DestroySkill{.bySkillId = m_skill, .heroXy = casterText(), .xy = cellText(pieces[0])};
+    keepRandomCells(pieces, 1);
+    clearCell(pieces[0]);
+    addEvent([&] {
+        return RoundEvent_DestroySkill{.bySkillId = m_skill, .heroXy = casterPosition(), .xy = cellText(pieces[0])};
     });
 }
 
-void Round::setOff() {
+void Round::explodeSkillPieces() {
     std::vector<DestructionSkill> pieces;
-    for (const int piece : skillPieces()) {
+    for (const int piece : rivalSkillPieces()) {
         DestructionSkill& bang = pieces.emplace_back();
         bang.skillXy = cellText(piece);
-        for (const int cell : beside(piece)) {
+        for (const int cell : neighbours(piece)) {
             if (!at(cell).hero) continue;
-            const HeroDelHp loss = lose(cell, m_strength);
+            const HeroDelHp loss = damageHero(cell, m_strength);
             bang.atkList.push_back({loss.xy, loss.delHp, loss.delIsDie});
         }
-        clear(piece);
+        clearCell(piece);
     }
     if (pieces.empty()) return;
-    tell([&] {
-        return RoundEvent_Destruction{.bySkillId = m_skill, .heroXy = casterText(), .destructionSkillList = pieces};
+    addEvent([&] {
+        return RoundEvent_Destruction{.bySkillId = m_skill, .heroXy = casterPosition(), .destructionSkillList = pieces};
     });
 }
 
-void Round::goHome() {
+void Round::sacrificeForBase() {
     m_state.own().hp += m_strength;
-    tell([&] {
+    addEvent([&] {
         return RoundEvent_SacrificeForBase{
-            .bySkillId = m_skill, .heroXy = casterText(), .xy = casterText(), .addBaseHp = m_strength};
+            .bySkillId = m_skill, .heroXy = casterPosition(), .xy = casterPosition(), .addBaseHp = m_strength};
     });
-    clear(m_caster);
+    clearCell(m_caster);
     m_caster = -1;
 }
 
-void Round::jumpAtBase() {
-    const BaseBlow blow = strikeBase(m_strength);
-    tell([&] {
+void Round::sacrificeForAttack() {
+    const BaseHit hit = hitBase(m_strength);
+    addEvent([&] {
         return RoundEvent_SacrificeForAtk{
-            .bySkillId = m_skill, .xy = casterText(), .atkBaseHp = blow.taken, .atkBaseBuff = blow.isShielded};
+            .bySkillId = m_skill, .xy = casterPosition(), .atkBaseHp = hit.damage, .atkBaseBuff = hit.isShielded};
     });
-    clear(m_caster);
+    clearCell(m_caster);
     m_caster = -1;
-    afterBaseBlow(blow);
+    applyBaseHitEffects(hit);
 }
 
-void Round::washAway(const Skill& skill) {
-    Cells cells;
+void Round::clearColumn(const Skill& skill) {
+    CellList cells;
     for (int i = 0; i < skill.count; ++i) cells.add(half + i * columns + m_caster % columns);
-    tell([&] {
-        return RoundEvent_ShockWave{.bySkillId = m_skill, .heroXy = casterText(), .removeList = cellTexts(cells)};
+    addEvent([&] {
+        return RoundEvent_ShockWave{
+            .bySkillId = m_skill, .heroXy = casterPosition(), .removeList = joinCellTexts(cells)};
     });
     for (const int cell : cells) {
         if (at(cell).hero)
-            fall(cell);
+            defeatHero(cell);
         else
-            clear(cell);
+            clearCell(cell);
     }
 }
 
-void Round::drain() {
-    const int target = strongest(half);
+void Round::drainStrongest() {
+    const int target = strongestHero(half);
     if (target < 0) return;
-    const HeroDelHp loss = lose(target, m_strength);
+    const HeroDelHp loss = damageHero(target, m_strength);
     at(m_caster).hp += loss.delHp;
-    tell([&] { return RoundEvent_DelHp{.bySkillId = m_skill, .heroXy = casterText(), .delHpList = {loss}}; });
-    tell([&] { return RoundEvent_AddHeroHp{.bySkillId = m_skill, .heroXy = casterText(), .addHp = loss.delHp}; });
+    addEvent([&] { return RoundEvent_DelHp{.bySkillId = m_skill, .heroXy = casterPosition(), .delHpList = {loss}}; });
+    addEvent(
+        [&] { return RoundEvent_AddHeroHp{.bySkillId = m_skill, .heroXy = casterPosition(), .addHp = loss.delHp}; });
 }
 
-void Round::storm(const Skill& skill) {
+void Round::damageTargets(const Skill& skill) {
     std::vector<HeroDelHp> losses;
-    for (const int cell : targets(skill)) losses.push_back(lose(cell, m_strength));
+    for (const int cell : targetCells(skill)) losses.push_back(damageHero(cell, m_strength));
     if (losses.empty()) return;
-    tell([&] { return RoundEvent_DelHp{.bySkillId = m_skill, .heroXy = casterText(), .delHpList = losses}; });
+    addEvent([&] { return RoundEvent_DelHp{.bySkillId = m_skill, .heroXy = casterPosition(), .delHpList = losses}; });
 }
 
-void Round::sweep() {
-    const int target = strongest(half);
+void Round::removeWeakInCross() {
+    const int target = strongestHero(half);
     if (target < 0) return;
-    Cells gone;
-    for (const int cell : heroes(half)) {
+    CellList gone;
+    for (const int cell : heroCells(half)) {
         const bool isInTheWay = cell % columns == target % columns || cell / columns == target / columns;
         if (isInTheWay && at(cell).hp < m_strength) gone.add(cell);
     }
-    tell([&] {
-        return RoundEvent_CrossRoad{
-            .bySkillId = m_skill, .heroXy = casterText(), .atkHeroXy = cellText(target), .killList = cellTexts(gone)};
+    addEvent([&] {
+        return RoundEvent_CrossRoad{.bySkillId = m_skill,
+                                    .heroXy = casterPosition(),
+                                    .atkHeroXy = cellText(target),
+                                    .killList = joinCellTexts(gone)};
     });
-    for (const int cell : gone) fall(cell);
+    for (const int cell : gone) defeatHero(cell);
 }
 
-void Round::sendHome(const Skill& skill) {
-    Cells gone;
-    for (const int cell : targets(skill))
+void Round::removeWeakTargets(const Skill& skill) {
+    CellList gone;
+    for (const int cell : targetCells(skill))
         if (at(cell).hp < m_strength) gone.add(cell);
     if (gone.isEmpty()) return;
-    tell([&] {
-        return RoundEvent_HeroDisappear{.bySkillId = m_skill, .heroXy = casterText(), .heroList = cellTexts(gone)};
+    addEvent([&] {
+        return RoundEvent_HeroDisappear{
+            .bySkillId = m_skill, .heroXy = casterPosition(), .heroList = joinCellTexts(gone)};
     });
-    for (const int cell : gone) fall(cell);
+    for (const int cell : gone) defeatHero(cell);
 }
 
-void Round::bringBack() {
+void Round::reviveHero() {
     const Side& side = m_state.own();
-    const Cells pieces = ownPieces({.count = 1});
-    if (!side.lostHero || pieces.isEmpty()) return;
+    const CellList pieces = randomOwnPieces({.count = 1});
+    if (!side.lastLostHero || pieces.isEmpty()) return;
     const int cell = pieces[0];
-    at(cell) = {.colour = side.lostColour, .hero = side.lostHero, .hp = m_strength};
-    tell([&] { return RoundEvent_DestroySprite{.xy = cellText(cell)}; });
-    tell([&] { return RoundEvent_Revive{.bySkillId = m_skill, .slot = pieceSlot(cell, at(cell))}; });
+    at(cell) = {.colour = side.lastLostColour, .hero = side.lastLostHero, .hp = m_strength};
+    addEvent([&] { return RoundEvent_DestroySprite{.xy = cellText(cell)}; });
+    addEvent([&] { return RoundEvent_Revive{.bySkillId = m_skill, .slot = toFightSlot(cell, at(cell))}; });
 }
 
-void Round::makeWild(const Skill& skill) {
-    Cells coloured;
+void Round::turnPiecesWild(const Skill& skill) {
+    CellList coloured;
     for (int cell = 0; cell < half; ++cell)
         if (at(cell).isPlain() && at(cell).colour != wild) coloured.add(cell);
-    keepByChance(coloured, skill.count);
+    keepRandomCells(coloured, skill.count);
     std::vector<FightSlot> slots;
-    for (const int cell : coloured) slots.push_back(turnWild(cell));
+    for (const int cell : coloured) slots.push_back(makeWild(cell));
     if (slots.empty()) return;
-    tell([&] {
-        return RoundEvent_ChangeToCommonSprite{.bySkillId = m_skill, .heroXy = casterText(), .slotList = slots};
+    addEvent([&] {
+        return RoundEvent_ChangeToCommonSprite{.bySkillId = m_skill, .heroXy = casterPosition(), .slotList = slots};
     });
 }
 

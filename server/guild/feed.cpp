@@ -1,4 +1,4 @@
-// What the members of a guild read on its wall: who comes and goes, and what they say to each other.
+// The guild's feed: events such as joining and leaving, and the chat.
 #include <algorithm>
 
 #include "engine/base/format.h"
@@ -8,61 +8,62 @@
 
 namespace server {
 
-// What residents say stands in a table, in all languages.
-static GuildEvent asHeReadsIt(Context& context, const GuildEvent& event) {
+// Translates the chat messages of residents, which are stored as rows of guild_lines.csv.
+static GuildEvent translatedEvent(Context& context, const GuildEvent& event) {
     GuildEvent shown = event;
     if (event.eventType != EGuildEventType::Chat || event.eventParam == 0) return shown;
-    shown.eventCont = engine::format(inHisLanguage(context, "guild_lines", event.eventParam, "text_"), event.eventCont);
+    shown.eventCont =
+        engine::format(translatedText(context, "guild_lines", event.eventParam, "text_"), event.eventCont);
     shown.eventParam = 0;
     return shown;
 }
 
-static void tellEvents(Context& context, const CG_Guild_EventList_Rqst& request) {
-    constexpr size_t mostAtFirst = 20;
+static void sendGuildEvents(Context& context, const CG_Guild_EventList_Rqst& request) {
+    constexpr size_t maxEventsAtFirst = 20;
     GC_Guild_EventList_Rspd& reply = context.reply<GC_Guild_EventList_Rspd>();
     const std::string guildId = guildIdOf(context, context.player->id);
-    if (guildId.empty()) return;  // he has just left: his client finds out
-    const std::vector<GuildEvent>& events = lookAtGuild(context, guildId).events;
-    const size_t skipped = request.eventId == 0 ? events.size() - std::min(events.size(), mostAtFirst) : 0;
+    if (guildId.empty()) return;  // the player has just left the guild, and their client will soon know
+    const std::vector<GuildEvent>& events = readGuildBook(context, guildId).events;
+    const size_t skipped = request.eventId == 0 ? events.size() - std::min(events.size(), maxEventsAtFirst) : 0;
     for (size_t i = skipped; i < events.size(); ++i)
-        if (events[i].eventId > request.eventId) reply.eventList.push_back(asHeReadsIt(context, events[i]));
-    if (!events.empty()) context.book<MemberBook>().lastEvent = events.back().eventId;
+        if (events[i].eventId > request.eventId) reply.eventList.push_back(translatedEvent(context, events[i]));
+    if (!events.empty()) context.editBook<MemberBook>().lastEvent = events.back().eventId;
 }
-static const Handles<&tellEvents> reading;
+static const RegisterHandler<&sendGuildEvents> sendGuildEventsHandler;
 
-static void say(Context& context, const CG_Guild_Chat_Rqst& request) {
-    constexpr int longest = 100;
+static void sendChatMessage(Context& context, const CG_Guild_Chat_Rqst& request) {
+    constexpr int maxLength = 100;
     const auto refuse = [&](const std::string& why) { context.refuse<GC_Guild_Chat_Rspd>(EServerError::Refused, why); };
     const std::string guildId = guildIdOf(context, context.player->id);
-    MemberBook& member = context.book<MemberBook>();
+    MemberBook& member = context.editBook<MemberBook>();
     if (guildId.empty()) return refuse("You are in no guild");
-    if (shownCharacters(request.chatContent) == 0) return refuse("There is nothing to read in it");
-    if (const std::string fault = faultOfText(context, request.chatContent, longest); !fault.empty())
-        return refuse(fault);
-    // Devices wait for two seconds, but this clock counts whole ones.
+    if (countVisibleCharacters(request.chatContent) == 0) return refuse("There is nothing to read in it");
+    if (const std::string refusal = textRefusal(context, request.chatContent, maxLength); !refusal.empty())
+        return refuse(refusal);
+    // The client waits two seconds between messages. The server refuses only a second message in the same second.
     if (member.saidAt == context.seconds()) return refuse("One after the other, please");
     member.saidAt = context.seconds();
     context.reply<GC_Guild_Chat_Rspd>();
-    noteEvent(context, guildId, EGuildEventType::Chat, context.player->id, request.chatContent);
+    addGuildEvent(context, guildId, EGuildEventType::Chat, context.player->id, request.chatContent);
 }
-static const Handles<&say> talking;
+static const RegisterHandler<&sendChatMessage> sendChatMessageHandler;
 
-static void tellOfHelp(Context& context, const std::string& helper, int stars) {
+static void addExpeditionEvent(Context& context, const std::string& helper, int stars) {
     const std::string guildId = guildIdOf(context, context.player->id);
     if (!guildId.empty() && guildIdOf(context, helper) == guildId)
-        noteEvent(context, guildId, EGuildEventType::Expedition, context.player->id,
-                  context.readBook<Player>(helper).nickName, stars);
+        addGuildEvent(context, guildId, EGuildEventType::Expedition, context.player->id,
+                      context.readBook<Player>(helper).nickName, stars);
 }
-static const AtGuildHelp expeditionNews{&tellOfHelp};
+static const AtGuildHelp addExpeditionEventHook{&addExpeditionEvent};
 
-static void tellOfEvents(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
+static void fillNewEventFlag(Context& context, const CG_Heartbeat_Rqst& request, GC_Heartbeat_Rspd& reply) {
     const MemberBook& member = context.readBook<MemberBook>(context.player->id);
-    // What he was told of it may have been lost.
-    if (request.guideId != member.guild) tellGuildChanged(context, context.player->id);
+    // The push about a change of guild may have been lost, so check which guild the client shows.
+    if (request.guideId != member.guild) pushGuildChanged(context, context.player->id);
     if (member.guild.empty()) return;
-    const std::vector<GuildEvent>& events = lookAtGuild(context, member.guild).events;
+    const std::vector<GuildEvent>& events = readGuildBook(context, member.guild).events;
     reply.guildEvent = !events.empty() && events.back().eventId > member.lastEvent;
 }
-static const HeartbeatPart feedNews{&tellOfEvents};
+static const HeartbeatPart fillNewEventFlagPart{&fillNewEventFlag};
 
 }  // namespace server

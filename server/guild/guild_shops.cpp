@@ -1,4 +1,4 @@
-// The guild's shop, and the mystery stall beside it with other goods every day.
+// The guild shop, and the mystery shop, which sells other items every day.
 #include <algorithm>
 #include <chrono>
 
@@ -9,48 +9,50 @@
 namespace server {
 
 namespace {
-struct GuildSale {
+struct GuildPurchase {
     int row = 0, count = 0;
-    FIELDS(GuildSale, row, count)
+    FIELDS(GuildPurchase, row, count)
 };
 struct GuildShopBook {
     int day = 0, month = 0;
-    std::vector<int> stall;  // today's rows
-    std::vector<GuildSale> today, thisMonth;
+    std::vector<int> stall;  // rows of guild_shop.csv that the mystery shop sells today
+    std::vector<GuildPurchase> today, thisMonth;
     FIELDS(GuildShopBook, day, month, stall, today, thisMonth)
 };
 }  // namespace
 
-static constexpr const char* guildWares = "guild_shop";
-constexpr int aMonth = 2;  // column "period"; 1 is a day, 0 for ever
+static constexpr const char* guildShopTable = "guild_shop";
+constexpr int monthlyPeriod = 2;  // a value of the column "period": the limit is for a month; 1: for a day, 0: no limit
 
-static int saleNumber(Context& context, int row, const char* column) {
-    return context.tables.number(guildWares, row, column);
+static int guildShopNumber(Context& context, int row, const char* column) {
+    return context.tables.number(guildShopTable, row, column);
 }
 
-// Cards that he can't have yet would come as others, which have a price of their own.
-static bool isForHim(Context& context, int row) {
-    const int item = saleNumber(context, row, "item");
-    return asGiven(context, *context.player, {item, saleNumber(context, row, "item_sum")}).itemId == item;
+// Returns whether the player would get exactly this item. Cards that their rank doesn't allow yet are replaced by
+// others, which have another price.
+static bool canReceiveExactItem(Context& context, int row) {
+    const int item = guildShopNumber(context, row, "item");
+    return withAllowedCards(context, *context.player, {item, guildShopNumber(context, row, "item_sum")}).itemId == item;
 }
 
-static std::vector<int> rowsOf(Context& context, E_GuildShopType shop) {
+static std::vector<int> availableShopRows(Context& context, E_GuildShopType shop) {
     std::vector<int> rows;
-    if (const Tables::Table* table = context.tables.find(guildWares))
+    if (const Tables::Table* table = context.tables.find(guildShopTable))
         for (const auto& [id, cells] : table->rows)
-            if (saleNumber(context, id, "shop") == static_cast<int>(shop) && isForHim(context, id)) rows.push_back(id);
+            if (guildShopNumber(context, id, "shop") == static_cast<int>(shop) && canReceiveExactItem(context, id))
+                rows.push_back(id);
     return rows;
 }
 
-static std::vector<int> drawStall(Context& context) {
-    constexpr size_t places = 6;
-    std::vector<int> left = rowsOf(context, E_GuildShopType::Mystery), drawn;
-    while (drawn.size() < places && !left.empty()) {
-        int sum = 0;
-        for (const int row : left) sum += std::max(saleNumber(context, row, "share"), 1);
-        int ticket = static_cast<int>(context.world.chance() % static_cast<unsigned>(sum));
+static std::vector<int> chooseMysteryShopRows(Context& context) {
+    constexpr size_t rowCount = 6;
+    std::vector<int> left = availableShopRows(context, E_GuildShopType::Mystery), drawn;
+    while (drawn.size() < rowCount && !left.empty()) {
+        int totalWeight = 0;
+        for (const int row : left) totalWeight += std::max(guildShopNumber(context, row, "share"), 1);
+        int ticket = static_cast<int>(context.world.random() % static_cast<unsigned>(totalWeight));
         const auto hit = std::ranges::find_if(
-            left, [&](int row) { return (ticket -= std::max(saleNumber(context, row, "share"), 1)) < 0; });
+            left, [&](int row) { return (ticket -= std::max(guildShopNumber(context, row, "share"), 1)) < 0; });
         drawn.push_back(*hit);
         left.erase(hit);
     }
@@ -68,11 +70,12 @@ static int secondsToNextMonth(int now) {
     return static_cast<int>(sys_seconds{next}.time_since_epoch().count() - now);
 }
 
-static GuildShopBook& salesOf(Context& context) {
-    GuildShopBook& book = context.book<GuildShopBook>();
-    if (context.isNewDay(book.day)) {
+// Returns the player's purchases and today's items of the mystery shop. Resets them at the beginning of a day or month.
+static GuildShopBook& renewGuildShopBook(Context& context) {
+    GuildShopBook& book = context.editBook<GuildShopBook>();
+    if (context.advanceToToday(book.day)) {
         book.today.clear();
-        book.stall = drawStall(context);
+        book.stall = chooseMysteryShopRows(context);
     }
     const std::chrono::year_month month = monthAt(context.seconds());
     const int thisMonth = static_cast<int>(month.year()) * 12 + static_cast<int>(static_cast<unsigned>(month.month()));
@@ -80,79 +83,81 @@ static GuildShopBook& salesOf(Context& context) {
     return book;
 }
 
-static std::vector<int> onSale(Context& context, const GuildShopBook& book, E_GuildShopType shop) {
-    std::vector<int> rows = shop == E_GuildShopType::Mystery ? book.stall : rowsOf(context, shop);
+static std::vector<int> shopRowsOnSale(Context& context, const GuildShopBook& book, E_GuildShopType shop) {
+    std::vector<int> rows = shop == E_GuildShopType::Mystery ? book.stall : availableShopRows(context, shop);
     std::erase_if(rows,
-                  [&](int row) { return !context.tables.hasRow(guildWares, row); });  // the list has changed today
+                  [&](int row) { return !context.tables.hasRow(guildShopTable, row); });  // the table was changed today
     return rows;
 }
 
-// How often the player has bought it in its period.
-static int& bought(Context& context, GuildShopBook& book, int row) {
-    std::vector<GuildSale>& sales = saleNumber(context, row, "period") == aMonth ? book.thisMonth : book.today;
-    const auto sale = std::ranges::find(sales, row, &GuildSale::row);
-    return sale != sales.end() ? sale->count : sales.emplace_back(GuildSale{row}).count;
+// Returns how often the player has bought this item in the current day or month. The caller can change the number.
+static int& purchaseCount(Context& context, GuildShopBook& book, int row) {
+    std::vector<GuildPurchase>& sales =
+        guildShopNumber(context, row, "period") == monthlyPeriod ? book.thisMonth : book.today;
+    const auto sale = std::ranges::find(sales, row, &GuildPurchase::row);
+    return sale != sales.end() ? sale->count : sales.emplace_back(GuildPurchase{row}).count;
 }
 
-static std::vector<GuildShopItem> salesShown(Context& context, GuildShopBook& book, E_GuildShopType shop) {
+static std::vector<GuildShopItem> guildShopItems(Context& context, GuildShopBook& book, E_GuildShopType shop) {
     std::vector<GuildShopItem> items;
-    for (const int row : onSale(context, book, shop)) {
+    for (const int row : shopRowsOnSale(context, book, shop)) {
         const OneItem good =
-            asGiven(context, *context.player, {saleNumber(context, row, "item"), saleNumber(context, row, "item_sum")});
-        items.push_back({row, good.itemId, good.count, saleNumber(context, row, "currency"),
-                         saleNumber(context, row, "cost"), bought(context, book, row),
-                         saleNumber(context, row, "limit"), saleNumber(context, row, "period"),
-                         saleNumber(context, row, "frame")});
+            withAllowedCards(context, *context.player,
+                             {guildShopNumber(context, row, "item"), guildShopNumber(context, row, "item_sum")});
+        items.push_back({row, good.itemId, good.count, guildShopNumber(context, row, "currency"),
+                         guildShopNumber(context, row, "cost"), purchaseCount(context, book, row),
+                         guildShopNumber(context, row, "limit"), guildShopNumber(context, row, "period"),
+                         guildShopNumber(context, row, "frame")});
     }
     return items;
 }
 
-static void sendShops(Context& context, const CG_Guild_ShopList_Rqst& request) {
+static void sendGuildShops(Context& context, const CG_Guild_ShopList_Rqst& request) {
     if (guildIdOf(context, context.player->id).empty()) {
         context.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You are in no guild");
         return;
     }
-    GuildShopBook& book = salesOf(context);
+    GuildShopBook& book = renewGuildShopBook(context);
     GC_Guild_ShopList_Rspd& reply = context.reply<GC_Guild_ShopList_Rspd>();
     reply.mysteryShopRefreshTime = context.secondsToNextDay();
     reply.guildShopRefreshTime = secondsToNextMonth(context.seconds());
-    reply.mysteryShopList = salesShown(context, book, E_GuildShopType::Mystery);
-    reply.guildShopList = salesShown(context, book, E_GuildShopType::Guild);
+    reply.mysteryShopList = guildShopItems(context, book, E_GuildShopType::Mystery);
+    reply.guildShopList = guildShopItems(context, book, E_GuildShopType::Guild);
 }
-static const Handles<&sendShops> shopList;
+static const RegisterHandler<&sendGuildShops> sendGuildShopsHandler;
 
-static void sellToMember(Context& context, const CG_Guild_ShopBuy_Rqst& request) {
+static void buyGuildShopItem(Context& context, const CG_Guild_ShopBuy_Rqst& request) {
     const auto refuse = [&](EServerError code, const char* why) { context.refuse<GC_Guild_ShopBuy_Rspd>(code, why); };
     if (guildIdOf(context, context.player->id).empty()) return refuse(EServerError::Refused, "You are in no guild");
-    GuildShopBook& book = salesOf(context);
-    const int price = saleNumber(context, request.id, "cost");
-    if (!std::ranges::count(onSale(context, book, request.shopType), request.id) || price <= 0)
+    GuildShopBook& book = renewGuildShopBook(context);
+    const int price = guildShopNumber(context, request.id, "cost");
+    if (!std::ranges::count(shopRowsOnSale(context, book, request.shopType), request.id) || price <= 0)
         return refuse(EServerError::Refused, "This one isn't for sale");
-    int& count = bought(context, book, request.id);
-    if (saleNumber(context, request.id, "period") != 0 && count >= saleNumber(context, request.id, "limit"))
+    int& count = purchaseCount(context, book, request.id);
+    if (guildShopNumber(context, request.id, "period") != 0 && count >= guildShopNumber(context, request.id, "limit"))
         return refuse(EServerError::Refused, "This is sold out");
-    if (!take(context, *context.player, saleNumber(context, request.id, "currency"), price))
+    if (!takeItem(context, *context.player, guildShopNumber(context, request.id, "currency"), price))
         return refuse(EServerError::TooPoor, "You have too little to pay with");
     ++count;
-    // The reveal comes before what it changes.
+    // Reply before giving the items: the client must open a chest before it shows the new amounts.
     GC_Guild_ShopBuy_Rspd& reply = context.reply<GC_Guild_ShopBuy_Rspd>();
     reply.shopType = request.shopType;
     reply.id = request.id;
-    Reward came = reward(context, *context.player, saleNumber(context, request.id, "item"),
-                         saleNumber(context, request.id, "item_sum"));
-    reply.chestId = came.chestId;
-    reply.itemList = std::move(came.items);
+    Reward goods = giveReward(context, *context.player, guildShopNumber(context, request.id, "item"),
+                              guildShopNumber(context, request.id, "item_sum"));
+    reply.chestId = goods.chestId;
+    reply.itemList = std::move(goods.items);
 }
-static const Handles<&sellToMember> shopSale;
+static const RegisterHandler<&buyGuildShopItem> buyGuildShopItemHandler;
 
-// "purse 500" brings so many guild coins and fair tokens.
-static void fillPurse(Context& context, const std::string& name, int count, bool& known) {
+// The debug command "purse 500" gives 500 guild coins and 500 fair tokens.
+static void runPurseDebugCommand(Context& context, const std::string& name, int count, bool& isHandled) {
     if (name != "purse" || count <= 0) return;
     constexpr int fairToken = 62;
-    give(context, *context.player, static_cast<int>(EItemId::GuildCoin), count);
-    give(context, *context.player, fairToken, count);
-    known = true;
+    giveItem(context, *context.player, static_cast<int>(EItemId::GuildCoin), count);
+    giveItem(context, *context.player, fairToken, count);
+    isHandled = true;
 }
-static const DebugCommand purseCommand{&fillPurse};
+static const DebugCommand runPurseDebugCommandHook{&runPurseDebugCommand};
 
 }  // namespace server

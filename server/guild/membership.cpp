@@ -12,66 +12,65 @@
 
 namespace server {
 
-static constexpr Parameter mostMembers{40002}, priceOfAGuild{40003}, rankForGuilds{40004};
-static constexpr const char* const guildNames = "guilds";
-static constexpr const char* const recruits = "guild recruits";  // by the time of their texts
-static constexpr const char* const withRoom = "guild homes";     // by the cups of an ordinary member
-static constexpr int removedLetter = 40, acceptedLetter = 41, replacedLetter = 42, refusedLetter = 43,
-                     welcomeLetter = 2;
-static constexpr int restOfRecruiting = 8 * hour, leaderMissing = 7 * day;
+static constexpr Parameter memberLimit{40002}, guildPrice{40003}, rankToCreateGuild{40004};
+static constexpr const char* const guildsByCups = "guilds";
+static constexpr const char* const recruitingGuilds = "guild recruits";  // sorted by the time of the recruiting text
+static constexpr const char* const openGuilds = "guild homes";           // guilds that accept members, by average cups
+static constexpr int kickedMail = 40, acceptedMail = 41, replacedMail = 42, rejectedMail = 43, welcomeMail = 2;
+static constexpr int recruitCooldown = 8 * hour, longAbsence = 7 * day;
 
-int placesInAGuild(Context& context) {
-    return context.tables.parameter(mostMembers);
+int maxGuildMembers(Context& context) {
+    return context.tables.parameter(memberLimit);
 }
 
-static const Membership* leaderOf(const GuildBook& guild) {
+static const Membership* findGuildLeader(const GuildBook& guild) {
     const auto found = std::ranges::find(guild.members, EGuildJob::President, &Membership::job);
     return found == guild.members.end() ? nullptr : &*found;
 }
 
 bool isLedByResident(const GuildBook& guild) {
-    const Membership* leader = leaderOf(guild);
+    const Membership* leader = findGuildLeader(guild);
     return leader && isResident(leader->player);
 }
 
 int cupsOfGuild(Context& context, const std::string& guildId) {
-    return static_cast<int>(context.lists.find(guildNames, guildId).value);
+    return static_cast<int>(context.lists.find(guildsByCups, guildId).value);
 }
 
-// ---- Words
+// ---- Texts that players write
 
-// As clients compare them: blanks between the letters don't hide a word.
-static bool isFriendly(Context& context, std::string text) {
+// Finds forbidden words even if blanks stand between their letters.
+static bool hasForbiddenWord(Context& context, std::string text) {
     for (const std::string_view gap : {" ", "&", "\u3000"})
         for (size_t at = 0; (at = text.find(gap, at)) != std::string::npos;) text.erase(at, gap.size());
     const Tables::Table* words = context.tables.find("forbidenWords_mobile");
-    return !words || std::ranges::none_of(words->rows, [&](const auto& row) {
-        return !row.second[1].empty() && text.find(row.second[1]) != std::string::npos;
-    });
+    return words && std::ranges::any_of(words->rows, [&](const auto& row) {
+               return !row.second[1].empty() && text.find(row.second[1]) != std::string::npos;
+           });
 }
 
-std::string faultOfText(Context& context, const std::string& text, int longest) {
-    if (shownCharacters(text) < 0) return "Not everybody could read this";
-    if (engine::utf16Length(text) > longest) return "This is too long";
-    return isFriendly(context, text) ? "" : "Please choose friendlier words";
+std::string textRefusal(Context& context, const std::string& text, int maxLength) {
+    if (countVisibleCharacters(text) < 0) return "Not everybody could read this";
+    if (engine::utf16Length(text) > maxLength) return "This is too long";
+    return hasForbiddenWord(context, text) ? "Please choose friendlier words" : "";
 }
 
-std::string inHisLanguage(Context& context, const std::string& table, int row, const std::string& column) {
+std::string translatedText(Context& context, const std::string& table, int row, const std::string& column) {
     constexpr int english = 10002;
     const std::string text =
         context.tables.text(table, row, column + std::to_string(context.player ? context.player->lang : english));
     return text.empty() ? context.tables.text(table, row, column + std::to_string(english)) : text;
 }
 
-static std::string onOneLine(std::string text) {
+static std::string toSingleLine(std::string text) {
     std::ranges::replace_if(
         text, [](char letter) { return letter == '\n' || letter == '\r' || letter == '\t'; }, ' ');
     const size_t from = text.find_first_not_of(' ');
     return from == std::string::npos ? "" : text.substr(from, text.find_last_not_of(' ') + 1 - from);
 }
 
-// As the client's form counts it: characters of Chinese are twice as wide.
-static int widthOf(const std::string& name) {
+// Counts Chinese characters twice, as the client does.
+static int nameWidth(const std::string& name) {
     int width = 0;
     for (size_t at = 0; at < name.size();) {
         const char32_t letter = engine::nextCharacter(name, at);
@@ -80,37 +79,38 @@ static int widthOf(const std::string& name) {
     return width;
 }
 
-// ---- What others see of a guild
+// ---- Guild data and lists
 
 template <class Row>
-static Row houseOf(Context& context, const std::string& guildId) {
-    const GuildBook& guild = lookAtGuild(context, guildId);
+static Row guildListRow(Context& context, const std::string& guildId) {
+    const GuildBook& guild = readGuildBook(context, guildId);
     Row row;
     row.guildId = guildId;
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
     row.guildDesc = guild.description;
     row.memberNum = static_cast<int>(guild.members.size());
-    row.memberNumLimit = placesInAGuild(context);
+    row.memberNumLimit = maxGuildMembers(context);
     row.enterSetting = guild.enter;
     row.enterCup = guild.enterCup;
     row.guildCup = cupsOfGuild(context, guildId);
-    if (const Membership* leader = leaderOf(guild)) {
+    if (const Membership* leader = findGuildLeader(guild)) {
         row.presidentUserId = leader->player;
         row.presidentNickName = context.readBook<Player>(leader->player).nickName;
     }
     return row;
 }
 
-static GuildData dataOf(Context& context, const std::string& guildId) {
+static GuildData guildDataOf(Context& context, const std::string& guildId) {
     GuildData data;
-    const GuildBook& guild = lookAtGuild(context, guildId);
+    const GuildBook& guild = readGuildBook(context, guildId);
     if (!guild.exists()) return data;
     data.guildId = guildId;
     data.guildName = guild.name;
     data.guildBadge = guild.badge;
-    const bool isFirstText = guild.description.empty() && guild.house != 0;
-    data.guildDesc = isFirstText ? inHisLanguage(context, "guild_houses", guild.house, "about_") : guild.description;
+    const bool hasDefaultText = guild.description.empty() && guild.house != 0;
+    data.guildDesc =
+        hasDefaultText ? translatedText(context, "guild_houses", guild.house, "about_") : guild.description;
     data.enterSetting = guild.enter;
     data.enterCup = guild.enterCup;
     for (const Membership& one : guild.members) {
@@ -124,309 +124,316 @@ static GuildData dataOf(Context& context, const std::string& guildId) {
         member.cup = player.cup;
         member.rank = player.rank;
         member.donateCount = one.cardsGiven;
-        member.activePassport = hasPass(context, one.player);
+        member.activePassport = hasSeasonPass(context, one.player);
         data.donateCount += one.cardsGiven;
         if (one.job == EGuildJob::President) data.presidentUserId = one.player;
     }
     return data;
 }
 
-static GC_Guild_Data_Rspd ownData(Context& context) {
+static GC_Guild_Data_Rspd ownGuildData(Context& context) {
     GC_Guild_Data_Rspd reply;
     const std::string guildId = guildIdOf(context, context.player->id);
-    reply.guildData = dataOf(context, guildId);
+    reply.guildData = guildDataOf(context, guildId);
     if (guildId.empty()) return reply;
-    const int since = context.seconds() - lookAtGuild(context, guildId).recruitedAt;
-    reply.guildRecruitRemainTime = std::max(restOfRecruiting - since, 0);
-    GuildDataPart::fill(context, reply);
+    const int since = context.seconds() - readGuildBook(context, guildId).recruitedAt;
+    reply.guildRecruitRemainTime = std::max(recruitCooldown - since, 0);
+    GuildDataPart::fillReply(context, reply);
     return reply;
 }
 
-static void tellOwnGuild(Context& context, const CG_Guild_Data_Rqst&) {
-    context.reply<GC_Guild_Data_Rspd>() = ownData(context);
-    MemberBook& member = context.book<MemberBook>();
+static void sendOwnGuild(Context& context, const CG_Guild_Data_Rqst&) {
+    context.reply<GC_Guild_Data_Rspd>() = ownGuildData(context);
+    MemberBook& member = context.editBook<MemberBook>();
     const int wasRemoved = std::exchange(member.wasRemoved, 0);
     if (member.guild.empty()) static_cast<GC_Guild_Data_Rspd&>(*context.replies.back()).guildData.kickFlag = wasRemoved;
 }
-static const Handles<&tellOwnGuild> owning;
+static const RegisterHandler<&sendOwnGuild> sendOwnGuildHandler;
 
-static void tellDetail(Context& context, const CG_Guild_DetailData_Rqst& request) {
+static void sendGuildDetails(Context& context, const CG_Guild_DetailData_Rqst& request) {
     const std::string guildId = std::to_string(request.guildId);
-    if (!lookAtGuild(context, guildId).exists()) {
+    if (!readGuildBook(context, guildId).exists()) {
         context.refuse<GC_Guild_DetailData_Rspd>(EServerError::Refused, "There is no such guild");
         return;
     }
     const bool isOwn = guildId == guildIdOf(context, context.player->id);
-    context.reply<GC_Guild_DetailData_Rspd>().guildData = isOwn ? ownData(context).guildData : dataOf(context, guildId);
+    context.reply<GC_Guild_DetailData_Rspd>().guildData =
+        isOwn ? ownGuildData(context).guildData : guildDataOf(context, guildId);
 }
-static const Handles<&tellDetail> details;
+static const RegisterHandler<&sendGuildDetails> sendGuildDetailsHandler;
 
-void showHome(Context& context, const std::string& guildId) {
-    const GuildBook& guild = lookAtGuild(context, guildId);
+void updateOpenGuildList(Context& context, const std::string& guildId) {
+    const GuildBook& guild = readGuildBook(context, guildId);
     const int members = static_cast<int>(guild.members.size());
-    if (members > 0 && members < placesInAGuild(context) && guild.enter != EGuildEnter::Closed)
-        context.lists.set(withRoom, guildId, cupsOfGuild(context, guildId) / members);
+    if (members > 0 && members < maxGuildMembers(context) && guild.enter != EGuildEnter::Closed)
+        context.lists.set(openGuilds, guildId, cupsOfGuild(context, guildId) / members);
     else
-        context.lists.remove(withRoom, guildId);
+        context.lists.remove(openGuilds, guildId);
 }
-static void showHomeWithout(Context& context, const std::string& guildId, const std::string&) {
-    showHome(context, guildId);
+static void updateOpenGuildListAfterLeave(Context& context, const std::string& guildId, const std::string&) {
+    updateOpenGuildList(context, guildId);
 }
-static const AtGuildLeft placeIsFree{&showHomeWithout};
-static void showHomeOf(Context& context, const Player& player, Amount kind, int) {
+static const AtGuildLeft updateOpenGuildListAfterLeaveHook{&updateOpenGuildListAfterLeave};
+static void updateOpenGuildListWithCups(Context& context, const Player& player, Amount kind, int) {
     if (kind != Amount::Cup) return;
     const std::string guildId = guildIdOf(context, player.id);
-    if (!guildId.empty()) showHome(context, guildId);
+    if (!guildId.empty()) updateOpenGuildList(context, guildId);
 }
-static constexpr int afterTheSum = 1;
-static const AtChange homesOfPlayers{&showHomeOf, afterTheSum};
+static constexpr int afterGuildCups = 1;
+static const AtAmountChanged updateOpenGuildListWithCupsHook{&updateOpenGuildListWithCups, afterGuildCups};
 
-// Those that he could move into now, first of all where people are about as good as he is. Members only look on.
-static std::vector<std::string> housesFor(Context& context, const Player& player) {
-    constexpr int looked = 100, shown = 20;
-    const bool looksOn = !guildIdOf(context, player.id).empty();
-    std::vector<Listed> found =
-        looksOn ? context.lists.best(guildNames, shown) : context.lists.near(withRoom, player.cup, looked);
-    const auto distance = [&](const Listed& one) { return std::abs(one.value - player.cup); };
-    if (!looksOn) std::ranges::stable_sort(found, {}, distance);
+// Returns guilds that the player can join, those with similar cups first, or the best guilds if they are in one.
+static std::vector<std::string> suggestGuilds(Context& context, const Player& player) {
+    constexpr int candidates = 100, maxShown = 20;
+    const bool isMember = !guildIdOf(context, player.id).empty();
+    std::vector<ListEntry> found = isMember ? context.lists.bestEntries(guildsByCups, maxShown)
+                                            : context.lists.nearestEntries(openGuilds, player.cup, candidates);
+    const auto distance = [&](const ListEntry& one) { return std::abs(one.value - player.cup); };
+    if (!isMember) std::ranges::stable_sort(found, {}, distance);
     std::vector<std::string> ids;
-    for (const Listed& one : found)
-        if (std::ssize(ids) < shown && (looksOn || whyNotIn(context, one.id, player).empty())) ids.push_back(one.id);
+    for (const ListEntry& one : found)
+        if (std::ssize(ids) < maxShown && (isMember || joinRefusal(context, one.id, player).empty()))
+            ids.push_back(one.id);
     return ids;
 }
 
-static std::vector<std::string> housesCalled(Context& context, const std::string& text) {
-    constexpr int shown = 20;
+static std::vector<std::string> searchGuilds(Context& context, const std::string& text) {
+    constexpr int maxShown = 20;
     std::vector<std::string> ids;
-    if (lookAtGuild(context, text).exists()) ids.push_back(text);
-    for (const Listed& one : context.lists.search(guildNames, text, shown))
+    if (readGuildBook(context, text).exists()) ids.push_back(text);
+    for (const ListEntry& one : context.lists.searchByName(guildsByCups, text, maxShown))
         if (one.id != text) ids.push_back(one.id);
     return ids;
 }
 
-static void listGuilds(Context& context, const CG_Guild_List_Rqst& request) {
-    constexpr int shown = 20;
+static void sendGuildList(Context& context, const CG_Guild_List_Rqst& request) {
+    constexpr int maxShown = 20;
     GC_Guild_List_Rspd& reply = context.reply<GC_Guild_List_Rspd>();
-    const std::string text = onOneLine(request.guildId);
-    for (const std::string& id : text.empty() ? housesFor(context, *context.player) : housesCalled(context, text))
-        reply.guildList.push_back(houseOf<GuildSimpleData>(context, id));
-    for (const Listed& one : context.lists.best(recruits, shown)) {
-        const GuildBook& guild = lookAtGuild(context, one.id);
-        reply.recruitList.push_back(houseOf<GuildRecruitData>(context, one.id));
+    const std::string text = toSingleLine(request.guildId);
+    for (const std::string& id : text.empty() ? suggestGuilds(context, *context.player) : searchGuilds(context, text))
+        reply.guildList.push_back(guildListRow<GuildSimpleData>(context, id));
+    for (const ListEntry& one : context.lists.bestEntries(recruitingGuilds, maxShown)) {
+        const GuildBook& guild = readGuildBook(context, one.id);
+        reply.recruitList.push_back(guildListRow<GuildRecruitData>(context, one.id));
         reply.recruitList.back().recruitContent = guild.recruitText.empty()
-                                                      ? inHisLanguage(context, "guild_houses", guild.house, "room_")
+                                                      ? translatedText(context, "guild_houses", guild.house, "room_")
                                                       : guild.recruitText;
     }
 }
-static const Handles<&listGuilds> listing;
+static const RegisterHandler<&sendGuildList> sendGuildListHandler;
 
-static void tellGuildId(Context& context, GC_User_Data_Rspd& data) {
+static void fillGuildId(Context& context, GC_User_Data_Rspd& data) {
     data.guildId = guildIdOf(context, context.player->id);
 }
-static const PlayerDataPart ownId{&tellGuildId};
+static const PlayerDataPart fillGuildIdPart{&fillGuildId};
 
-// His lobby shows the guild's badge, and whoever had to leave hears of it.
-static void greetMember(Context& context) {
+// Makes the client load the guild's badge for the lobby, or show the player that they were kicked.
+static void pushGuildAtLogin(Context& context) {
     const MemberBook& member = context.readBook<MemberBook>(context.player->id);
-    if (!member.guild.empty() || member.wasRemoved) tellGuildChanged(context, context.player->id);
+    if (!member.guild.empty() || member.wasRemoved) pushGuildChanged(context, context.player->id);
 }
-static const AtLogin ownGuild{&greetMember};
+static const AtLogin pushGuildAtLoginHook{&pushGuildAtLogin};
 
-// ---- Coming
+// ---- Joining
 
-std::string foundGuild(Context& context, const std::string& name, const std::string& founder) {
-    constexpr int firstHouse = 100;
-    const std::string guildId = std::to_string(firstHouse + context.lists.next("guild"));
-    if (!context.lists.take(guildNames, name, guildId)) return "";
-    guildBook(context, guildId).name = name;
+std::string registerGuild(Context& context, const std::string& name, const std::string& founder) {
+    constexpr int firstId = 100;
+    const std::string guildId = std::to_string(firstId + context.lists.nextNumber("guild"));
+    if (!context.lists.claimName(guildsByCups, name, guildId)) return "";
+    editGuildBook(context, guildId).name = name;
     joinGuild(context, guildId, founder, EGuildJob::President);
-    noteEvent(context, guildId, EGuildEventType::Create, founder);
+    addGuildEvent(context, guildId, EGuildEventType::Create, founder);
     return guildId;
 }
 
-static std::string faultOfRules(Context& context, const std::string& badge, const std::string& description,
-                                EGuildEnter enter, int cups) {
-    constexpr int longest = 80, mostCups = 9900;
+static std::string guildRulesRefusal(Context& context, const std::string& badge, const std::string& description,
+                                     EGuildEnter enter, int cups) {
+    constexpr int maxLength = 80, maxCups = 9900;
     const bool isBadge = !badge.empty() && badge.size() < 9 && badge[0] != '0' &&
                          std::ranges::all_of(badge, [](char c) { return c >= '0' && c <= '9'; }) &&
                          context.tables.hasRow("badge_mobile", std::stoi(badge));
     if (!isBadge) return "There is no such badge";
-    if (enter < EGuildEnter::None || enter > EGuildEnter::Closed || cups < 0 || cups > mostCups)
+    if (enter < EGuildEnter::None || enter > EGuildEnter::Closed || cups < 0 || cups > maxCups)
         return "A guild can't have such rules";
-    return faultOfText(context, description, longest);
+    return textRefusal(context, description, maxLength);
 }
 
-static void create(Context& context, const CG_Guild_Create_Rqst& request) {
-    constexpr int widest = 16;
+static void createGuild(Context& context, const CG_Guild_Create_Rqst& request) {
+    constexpr int maxWidth = 16;
     const auto refuse = [&](const std::string& why, EServerError code = EServerError::Refused) {
         context.refuse<GC_Guild_Create_Rspd>(code, why);
     };
-    const std::string name = onOneLine(request.guildName), description = onOneLine(request.guildDesc);
-    const int price = context.tables.parameter(priceOfAGuild);
+    const std::string name = toSingleLine(request.guildName), description = toSingleLine(request.guildDesc);
+    const int price = context.tables.parameter(guildPrice);
     if (!guildIdOf(context, context.player->id).empty()) return refuse("You are in a guild already");
-    if (context.player->rank < context.tables.parameter(rankForGuilds)) return refuse("Your rank is too low for this");
-    if (const std::string fault = faultOfText(context, name, widest); !fault.empty()) return refuse(fault);
-    if (shownCharacters(name) == 0 || widthOf(name) > widest) return refuse("A guild's name has 1 to 16 letters");
-    if (const std::string fault =
-            faultOfRules(context, request.guildBadge, description, request.enterSetting, request.enterCup);
-        !fault.empty())
-        return refuse(fault);
+    if (context.player->rank < context.tables.parameter(rankToCreateGuild))
+        return refuse("Your rank is too low for this");
+    if (const std::string refusal = textRefusal(context, name, maxWidth); !refusal.empty()) return refuse(refusal);
+    if (countVisibleCharacters(name) == 0 || nameWidth(name) > maxWidth)
+        return refuse("A guild's name has 1 to 16 letters");
+    if (const std::string refusal =
+            guildRulesRefusal(context, request.guildBadge, description, request.enterSetting, request.enterCup);
+        !refusal.empty())
+        return refuse(refusal);
     if (context.player->coin < price) return refuse("Not enough gold", EServerError::TooPoor);
-    const std::string guildId = foundGuild(context, name, context.player->id);
+    const std::string guildId = registerGuild(context, name, context.player->id);
     if (guildId.empty()) return refuse("Another guild has this name");
     context.reply<GC_Guild_Create_Rspd>();
     context.change(Amount::Coin, -price);
-    GuildBook& guild = guildBook(context, guildId);
+    GuildBook& guild = editGuildBook(context, guildId);
     guild.badge = request.guildBadge;
     guild.description = description;
     guild.enter = request.enterSetting;
     guild.enterCup = request.enterCup;
-    showHome(context, guildId);
+    updateOpenGuildList(context, guildId);
 }
-static const Handles<&create> creating;
+static const RegisterHandler<&createGuild> createGuildHandler;
 
-std::string whyNotIn(Context& context, const std::string& guildId, const Player& player) {
-    const GuildBook& guild = lookAtGuild(context, guildId);
+std::string joinRefusal(Context& context, const std::string& guildId, const Player& player) {
+    const GuildBook& guild = readGuildBook(context, guildId);
     if (!guild.exists()) return "There is no such guild";
     if (!guildIdOf(context, player.id).empty()) return "You are in a guild already";
     if (guild.enter == EGuildEnter::Closed) return "This guild takes nobody at the moment";
-    if (static_cast<int>(guild.members.size()) >= placesInAGuild(context)) return "This guild is full";
+    if (static_cast<int>(guild.members.size()) >= maxGuildMembers(context)) return "This guild is full";
     return player.cup < guild.enterCup ? "You need more cups for this guild" : "";
 }
 
-void letIn(Context& context, const std::string& guildId, const std::string& playerId) {
+void addNewMember(Context& context, const std::string& guildId, const std::string& playerId) {
     joinGuild(context, guildId, playerId, EGuildJob::Common);
-    showHome(context, guildId);
-    noteEvent(context, guildId, EGuildEventType::Enter, playerId);
-    if (std::exchange(context.book<MemberBook>(playerId).wasGreeted, 1) == 0)
-        post(context, playerId, {.row = welcomeLetter});
+    updateOpenGuildList(context, guildId);
+    addGuildEvent(context, guildId, EGuildEventType::Enter, playerId);
+    if (std::exchange(context.editBook<MemberBook>(playerId).wasGreeted, 1) == 0)
+        sendMail(context, playerId, {.row = welcomeMail});
 }
 
-// Whoever has lived elsewhere since then doesn't wait here any more, though he may have left that, too.
-bool isAtTheDoor(Context& context, const JoinRequest& request) {
-    constexpr int patience = week;
-    const MemberBook& who = context.readBook<MemberBook>(request.player);
-    return request.isHandled == 0 && who.guild.empty() && request.made >= who.movedInAt &&
-           context.seconds() - request.made < patience;
+// A join request ends when the player joins any guild, even if they have left that guild again.
+bool isJoinRequestOpen(Context& context, const JoinRequest& request) {
+    constexpr int requestLifetime = week;
+    const MemberBook& member = context.readBook<MemberBook>(request.player);
+    return request.isHandled == 0 && member.guild.empty() && request.made >= member.movedInAt &&
+           context.seconds() - request.made < requestLifetime;
 }
 
-void ringTheBell(Context& context, const std::string& guildId, const std::string& playerId) {
-    constexpr int mostWaiting = 30;
-    std::vector<JoinRequest>& requests = guildBook(context, guildId).requests;
-    std::erase_if(requests, [&](const JoinRequest& one) { return one.isHandled == 0 && !isAtTheDoor(context, one); });
+void addJoinRequest(Context& context, const std::string& guildId, const std::string& playerId) {
+    constexpr int maxWaiting = 30;
+    std::vector<JoinRequest>& requests = editGuildBook(context, guildId).requests;
+    std::erase_if(requests,
+                  [&](const JoinRequest& one) { return one.isHandled == 0 && !isJoinRequestOpen(context, one); });
     const auto isWaiting = [](const JoinRequest& one) { return one.isHandled == 0; };
-    const auto isHis = [&](const JoinRequest& one) { return isWaiting(one) && one.player == playerId; };
-    // Who opens may have changed since he rang first.
-    if (std::ranges::any_of(requests, isHis)) return AtJoinRequest::run(context, guildId);
-    if (std::ranges::count_if(requests, isWaiting) >= mostWaiting)
+    const auto isRepeated = [&](const JoinRequest& one) { return isWaiting(one) && one.player == playerId; };
+    // Don't add a second request, but run the hook again, because the guild's leader may have changed.
+    if (std::ranges::any_of(requests, isRepeated)) return AtJoinRequest::run(context, guildId);
+    if (std::ranges::count_if(requests, isWaiting) >= maxWaiting)
         requests.erase(std::ranges::find_if(requests, isWaiting));
-    requests.push_back({.id = context.lists.next("guild request"), .made = context.seconds(), .player = playerId});
+    requests.push_back(
+        {.id = context.lists.nextNumber("guild request"), .made = context.seconds(), .player = playerId});
     AtJoinRequest::run(context, guildId);
 }
 
-static void join(Context& context, const CG_Guild_Enter_Rqst& request) {
-    const std::string why = whyNotIn(context, request.guildId, *context.player);
+static void joinOrApplyToGuild(Context& context, const CG_Guild_Enter_Rqst& request) {
+    const std::string why = joinRefusal(context, request.guildId, *context.player);
     if (!why.empty()) {
         context.refuse<GC_Guild_Enter_Rspd>(EServerError::Refused, why);
         return;
     }
     GC_Guild_Enter_Rspd& reply = context.reply<GC_Guild_Enter_Rspd>();
-    if (lookAtGuild(context, request.guildId).enter == EGuildEnter::Audit)
-        return ringTheBell(context, request.guildId, context.player->id);
+    if (readGuildBook(context, request.guildId).enter == EGuildEnter::Audit)
+        return addJoinRequest(context, request.guildId, context.player->id);
     reply.guildId = request.guildId;
-    letIn(context, request.guildId, context.player->id);
+    addNewMember(context, request.guildId, context.player->id);
 }
-static const Handles<&join> joining;
+static const RegisterHandler<&joinOrApplyToGuild> joinOrApplyToGuildHandler;
 
-// ---- What officers do
+// ---- Officers
 
 namespace {
-// The asker's guild, and his place in it.
-struct Standing {
+// The requesting player's guild, and their job in it.
+struct OwnGuild {
     std::string guildId;
     GuildBook* guild = nullptr;
     EGuildJob job = EGuildJob::Common;
 };
 }  // namespace
 
-// Without a guild, or with a lower job than this, he is refused.
+// Sets `own` to the player's guild, or refuses the request if they are in no guild or their job is too low.
 template <class Reply>
-static bool may(Context& context, EGuildJob least, Standing& his) {
-    his.guildId = guildIdOf(context, context.player->id);
-    if (his.guildId.empty()) {
+static bool requireGuildJob(Context& context, EGuildJob least, OwnGuild& own) {
+    own.guildId = guildIdOf(context, context.player->id);
+    if (own.guildId.empty()) {
         context.refuse<Reply>(EServerError::Refused, "You are in no guild");
         return false;
     }
-    his.guild = &guildBook(context, his.guildId);
-    his.job = his.guild->find(context.player->id)->job;
-    if (his.job >= least) return true;
+    own.guild = &editGuildBook(context, own.guildId);
+    own.job = own.guild->find(context.player->id)->job;
+    if (own.job >= least) return true;
     context.refuse<Reply>(EServerError::Refused, "Your job in the guild doesn't allow this");
     return false;
 }
 
-static void tellAll(Context& context, const GuildBook& guild) {
-    for (const Membership& one : guild.members) tellGuildChanged(context, one.player);
+static void pushGuildChangedToMembers(Context& context, const GuildBook& guild) {
+    for (const Membership& one : guild.members) pushGuildChanged(context, one.player);
 }
 
-static void changeRules(Context& context, const CG_Guild_Setting_Rqst& request) {
-    Standing his;
-    if (!may<GC_Guild_Setting_Rspd>(context, EGuildJob::VicePresident, his)) return;
-    const std::string description = onOneLine(request.guildDesc);
+static void changeGuildRules(Context& context, const CG_Guild_Setting_Rqst& request) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_Setting_Rspd>(context, EGuildJob::VicePresident, own)) return;
+    const std::string description = toSingleLine(request.guildDesc);
     const std::string fault =
-        faultOfRules(context, request.guildBadge, description, request.enterSetting, request.enterCup);
+        guildRulesRefusal(context, request.guildBadge, description, request.enterSetting, request.enterCup);
     if (!fault.empty()) {
         context.refuse<GC_Guild_Setting_Rspd>(EServerError::Refused, fault);
         return;
     }
     context.reply<GC_Guild_Setting_Rspd>();
-    his.guild->badge = request.guildBadge;
-    // Sent back as it was shown, the first text stays one for all languages.
-    if (his.guild->house == 0 || description != inHisLanguage(context, "guild_houses", his.guild->house, "about_"))
-        his.guild->description = description;
-    his.guild->enter = request.enterSetting;
-    his.guild->enterCup = request.enterCup;
-    showHome(context, his.guildId);
-    tellAll(context, *his.guild);
+    own.guild->badge = request.guildBadge;
+    // If the player hasn't edited the default text, the client sends back its translation. Don't store that, so that
+    // other players still see the text in their own language.
+    if (own.guild->house == 0 || description != translatedText(context, "guild_houses", own.guild->house, "about_"))
+        own.guild->description = description;
+    own.guild->enter = request.enterSetting;
+    own.guild->enterCup = request.enterCup;
+    updateOpenGuildList(context, own.guildId);
+    pushGuildChangedToMembers(context, *own.guild);
 }
-static const Handles<&changeRules> rules;
+static const RegisterHandler<&changeGuildRules> changeGuildRulesHandler;
 
-void hangOut(Context& context, const std::string& guildId, const std::string& text) {
-    GuildBook& guild = guildBook(context, guildId);
+void publishRecruitText(Context& context, const std::string& guildId, const std::string& text) {
+    GuildBook& guild = editGuildBook(context, guildId);
     guild.recruitText = text;
     guild.recruitedAt = context.seconds();
-    context.lists.set(recruits, guildId, context.seconds());
+    context.lists.set(recruitingGuilds, guildId, context.seconds());
 }
 
-static void recruit(Context& context, const CG_Guild_SetRecruit_Rqst& request) {
-    constexpr int longest = 80;
-    Standing his;
-    if (!may<GC_Guild_SetRecruit_Rspd>(context, EGuildJob::Senior, his)) return;
-    const std::string text = onOneLine(request.recruitContent);
-    const std::string fault = shownCharacters(text) == 0 ? "There is nothing to read in it"
-                              : context.seconds() - his.guild->recruitedAt < restOfRecruiting
+static void changeRecruitText(Context& context, const CG_Guild_SetRecruit_Rqst& request) {
+    constexpr int maxLength = 80;
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_SetRecruit_Rspd>(context, EGuildJob::Senior, own)) return;
+    const std::string text = toSingleLine(request.recruitContent);
+    const std::string fault = countVisibleCharacters(text) == 0 ? "There is nothing to read in it"
+                              : context.seconds() - own.guild->recruitedAt < recruitCooldown
                                   ? "Your last words still hang outside. Try again later"
-                                  : faultOfText(context, text, longest);
+                                  : textRefusal(context, text, maxLength);
     if (!fault.empty()) {
         context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
         return;
     }
     context.reply<GC_Guild_SetRecruit_Rspd>();
-    hangOut(context, his.guildId, text);
-    tellAll(context, *his.guild);
+    publishRecruitText(context, own.guildId, text);
+    pushGuildChangedToMembers(context, *own.guild);
 }
-static const Handles<&recruit> recruiting;
+static const RegisterHandler<&changeRecruitText> changeRecruitTextHandler;
 
-static void takeDownText(Context& context, const std::string& guildId) {
-    context.lists.remove(recruits, guildId);
+static void removeRecruitText(Context& context, const std::string& guildId) {
+    context.lists.remove(recruitingGuilds, guildId);
 }
-static const AtGuildClosed closing{&takeDownText};
+static const AtGuildClosed removeRecruitTextHook{&removeRecruitText};
 
-// Those that wait for an answer first, then what was decided lately.
-static std::vector<GuildApply> requestsOf(Context& context, const GuildBook& guild) {
+// Returns the join requests as the client shows them: first the open ones, then those that were answered.
+static std::vector<GuildApply> joinRequestRows(Context& context, const GuildBook& guild) {
     std::vector<GuildApply> list;
     for (const int isHandled : {0, 1})
         for (const JoinRequest& one : guild.requests) {
-            if (one.isHandled != isHandled || (isHandled == 0 && !isAtTheDoor(context, one))) continue;
+            if (one.isHandled != isHandled || (isHandled == 0 && !isJoinRequestOpen(context, one))) continue;
             const Player& player = context.readBook<Player>(one.player);
             GuildApply& row = list.emplace_back();
             row.applyId = one.id;
@@ -437,7 +444,7 @@ static std::vector<GuildApply> requestsOf(Context& context, const GuildBook& gui
             row.headFrame = player.headFrame;
             row.rank = player.rank;
             row.cup = player.cup;
-            row.activePassport = hasPass(context, one.player);
+            row.activePassport = hasSeasonPass(context, one.player);
             row.isHandled = one.isHandled;
             row.isAgree = one.isAgreed;
             row.handlerUserId = one.handler;
@@ -446,23 +453,23 @@ static std::vector<GuildApply> requestsOf(Context& context, const GuildBook& gui
     return list;
 }
 
-static void listRequests(Context& context, const CG_Guild_ApplyList_Rqst&) {
-    Standing his;
-    if (may<GC_Guild_ApplyList_Rspd>(context, EGuildJob::Senior, his))
-        context.reply<GC_Guild_ApplyList_Rspd>().applyList = requestsOf(context, *his.guild);
+static void sendJoinRequests(Context& context, const CG_Guild_ApplyList_Rqst&) {
+    OwnGuild own;
+    if (requireGuildJob<GC_Guild_ApplyList_Rspd>(context, EGuildJob::Senior, own))
+        context.reply<GC_Guild_ApplyList_Rspd>().applyList = joinRequestRows(context, *own.guild);
 }
-static const Handles<&listRequests> requests;
+static const RegisterHandler<&sendJoinRequests> sendJoinRequestsHandler;
 
-std::string answerRequest(Context& context, const std::string& guildId, int requestId, bool isAgreed,
-                          const std::string& officer) {
-    constexpr int keptDecided = 20;
-    GuildBook& guild = guildBook(context, guildId);
+std::string answerJoinRequest(Context& context, const std::string& guildId, int requestId, bool isAgreed,
+                              const std::string& officer) {
+    constexpr int maxDecidedRequests = 20;
+    GuildBook& guild = editGuildBook(context, guildId);
     const auto found = std::ranges::find(guild.requests, requestId, &JoinRequest::id);
     if (found == guild.requests.end() || found->isHandled) return "Somebody has answered this already";
     const std::string playerId = found->player;
-    if (!isAtTheDoor(context, *found)) return "They don't wait at the door any more";
-    if (isAgreed && static_cast<int>(guild.members.size()) >= placesInAGuild(context)) return "This guild is full";
-    // The newest stand behind.
+    if (!isJoinRequestOpen(context, *found)) return "They don't wait at the door any more";
+    if (isAgreed && static_cast<int>(guild.members.size()) >= maxGuildMembers(context)) return "This guild is full";
+    // Move the request to the end, because the oldest answered ones are deleted.
     JoinRequest decided = *found;
     decided.isHandled = 1;
     decided.isAgreed = isAgreed;
@@ -470,170 +477,172 @@ std::string answerRequest(Context& context, const std::string& guildId, int requ
     guild.requests.erase(found);
     guild.requests.push_back(decided);
     const auto isDecided = [](const JoinRequest& one) { return one.isHandled != 0; };
-    if (std::ranges::count_if(guild.requests, isDecided) > keptDecided)
+    if (std::ranges::count_if(guild.requests, isDecided) > maxDecidedRequests)
         guild.requests.erase(std::ranges::find_if(guild.requests, isDecided));
-    const int letter = isAgreed ? acceptedLetter : refusedLetter;
-    post(context, playerId, {.row = letter, .values = {guild.name, context.readBook<Player>(officer).nickName}});
+    const int mailRow = isAgreed ? acceptedMail : rejectedMail;
+    sendMail(context, playerId, {.row = mailRow, .values = {guild.name, context.readBook<Player>(officer).nickName}});
     if (isAgreed)
-        letIn(context, guildId, playerId);
+        addNewMember(context, guildId, playerId);
     else
-        tellGuildChanged(context, playerId);
+        pushGuildChanged(context, playerId);
     return "";
 }
 
-static void decide(Context& context, const CG_Guild_Audit_Rqst& request) {
-    Standing his;
-    if (!may<GC_Guild_Audit_Rspd>(context, EGuildJob::Senior, his)) return;
+static void decideJoinRequest(Context& context, const CG_Guild_Audit_Rqst& request) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_Audit_Rspd>(context, EGuildJob::Senior, own)) return;
     GC_Guild_Audit_Rspd& reply = context.reply<GC_Guild_Audit_Rspd>();
     const std::string why =
-        answerRequest(context, his.guildId, request.applyId, request.isAgree == 1, context.player->id);
-    reply.applyList = requestsOf(context, *his.guild);
+        answerJoinRequest(context, own.guildId, request.applyId, request.isAgree == 1, context.player->id);
+    reply.applyList = joinRequestRows(context, *own.guild);
     if (why.empty()) return;
     reply.errorCode = static_cast<int>(EServerError::Refused);
     reply.message = context.tables.translate(why, context.player->lang);
 }
-static const Handles<&decide> deciding;
+static const RegisterHandler<&decideJoinRequest> decideJoinRequestHandler;
 
-// ---- Up and down
+// ---- Jobs and leadership
 
-void changeJob(Context& context, const std::string& guildId, const std::string& playerId, EGuildJob job) {
-    Membership* member = guildBook(context, guildId).find(playerId);
+void setMemberJob(Context& context, const std::string& guildId, const std::string& playerId, EGuildJob job) {
+    Membership* member = editGuildBook(context, guildId).find(playerId);
     if (!member) return;
     const bool isUp = job > std::exchange(member->job, job);
-    noteEvent(context, guildId, isUp ? EGuildEventType::JobUp : EGuildEventType::JobDown, playerId);
-    tellGuildChanged(context, playerId);
+    addGuildEvent(context, guildId, isUp ? EGuildEventType::JobUp : EGuildEventType::JobDown, playerId);
+    pushGuildChanged(context, playerId);
 }
 
-static void passOn(Context& context, const std::string& guildId, const std::string& from, EGuildJob left,
-                   EGuildEventType how, const std::string& to) {
-    GuildBook& guild = guildBook(context, guildId);
-    guild.find(from)->job = left;
-    guild.find(to)->job = EGuildJob::President;
-    noteEvent(context, guildId, how, from);
-    noteEvent(context, guildId, EGuildEventType::BePresident, to);
-    tellAll(context, guild);
+static void transferLeadership(Context& context, const std::string& guildId, const std::string& leader,
+                               EGuildJob newJob, EGuildEventType reason, const std::string& successor) {
+    GuildBook& guild = editGuildBook(context, guildId);
+    guild.find(leader)->job = newJob;
+    guild.find(successor)->job = EGuildJob::President;
+    addGuildEvent(context, guildId, reason, leader);
+    addGuildEvent(context, guildId, EGuildEventType::BePresident, successor);
+    pushGuildChangedToMembers(context, guild);
 }
 
-// Nobody acts on himself, or on somebody of his own standing.
-static std::string whyNotAct(const Standing& his, const std::string& whom) {
-    const Membership* other = std::as_const(*his.guild).find(whom);
+// Returns why the player can't promote, demote or kick this member, in English, or an empty text if they can.
+static std::string memberChangeRefusal(const OwnGuild& own, const std::string& memberId) {
+    const Membership* other = std::as_const(*own.guild).find(memberId);
     if (!other) return "They have left the guild";
-    return other->job < his.job ? "" : "Your job in the guild doesn't allow this";
+    return other->job < own.job ? "" : "Your job in the guild doesn't allow this";
 }
 
-static void promote(Context& context, const CG_Guild_ChangeJob_Rqst& request) {
-    Standing his;
-    if (!may<GC_Guild_ChangeJob_Rspd>(context, EGuildJob::VicePresident, his)) return;
-    std::string why = whyNotAct(his, request.userId);
+static void changeMemberJob(Context& context, const CG_Guild_ChangeJob_Rqst& request) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_ChangeJob_Rspd>(context, EGuildJob::VicePresident, own)) return;
+    std::string why = memberChangeRefusal(own, request.userId);
     const EGuildJob job = request.memberJob;
-    const int before = why.empty() ? static_cast<int>(his.guild->find(request.userId)->job) : 0;
-    const bool isHandover = job == EGuildJob::President && his.job == EGuildJob::President;
-    const bool isStep = job == EGuildJob(before - 1) || job == EGuildJob(before + 1);
-    if (why.empty() && (!isStep || job < EGuildJob::Common || (job >= his.job && !isHandover)))
+    const int oldJob = why.empty() ? static_cast<int>(own.guild->find(request.userId)->job) : 0;
+    const bool isHandover = job == EGuildJob::President && own.job == EGuildJob::President;
+    const bool isStep = job == EGuildJob(oldJob - 1) || job == EGuildJob(oldJob + 1);
+    if (why.empty() && (!isStep || job < EGuildJob::Common || (job >= own.job && !isHandover)))
         why = "Your job in the guild doesn't allow this";
     if (!why.empty()) {
         context.refuse<GC_Guild_ChangeJob_Rspd>(EServerError::Refused, why);
         return;
     }
     context.reply<GC_Guild_ChangeJob_Rspd>();
-    if (!isHandover) return changeJob(context, his.guildId, request.userId, job);
-    passOn(context, his.guildId, context.player->id, EGuildJob::VicePresident, EGuildEventType::Transfer,
-           request.userId);
+    if (!isHandover) return setMemberJob(context, own.guildId, request.userId, job);
+    transferLeadership(context, own.guildId, context.player->id, EGuildJob::VicePresident, EGuildEventType::Transfer,
+                       request.userId);
 }
-static const Handles<&promote> promoting;
+static const RegisterHandler<&changeMemberJob> changeMemberJobHandler;
 
-// Empty while the leader is around, or nobody could follow him. A guild of people goes to one of them whom its leader
-// still knew, since they may all be on holiday together; after a month without him, to whoever has kept it alive for
-// a week. Of several, people come before residents, then the highest job counts, then who has lived there longest.
-static std::string successorIn(Context& context, const GuildBook& guild) {
-    constexpr int forgotten = 30 * day;
-    const Membership* leader = leaderOf(guild);
-    const int away = leader ? context.secondsAway(context.readBook<Player>(leader->player)) : 0;
-    if (away < leaderMissing) return "";
-    const int leftAt = context.seconds() - away + 60;  // his last request is known to the minute
-    const auto standing = [](const Membership& one) { return std::pair(!isResident(one.player), one.job); };
-    const auto isHeir = [&](const Membership& one) {
+// Returns the member who can replace the leader, or an empty text if nobody can or the leader was online lately.
+//
+// The successor must be active. A real player is only replaced by a real player who joined before the leader's last
+// visit; after a month, a week of membership is enough. Real players are preferred to residents, then members with a
+// higher job, then those who joined earlier.
+static std::string findSuccessor(Context& context, const GuildBook& guild) {
+    constexpr int veryLongAbsence = 30 * day;
+    const Membership* leader = findGuildLeader(guild);
+    const int away = leader ? context.secondsOffline(context.readBook<Player>(leader->player)) : 0;
+    if (away < longAbsence) return "";
+    const int leftAt = context.seconds() - away + 60;  // the time of the last request is accurate to a minute
+    const auto precedence = [](const Membership& one) { return std::pair(!isResident(one.player), one.job); };
+    const auto isCandidate = [&](const Membership& one) {
         if (isResident(leader->player)) return true;
-        const bool isAtHome = context.seconds() - one.joined >= leaderMissing;
-        return !isResident(one.player) && (one.joined <= leftAt || (away >= forgotten && isAtHome));
+        const bool isOldMember = context.seconds() - one.joined >= longAbsence;
+        return !isResident(one.player) && (one.joined <= leftAt || (away >= veryLongAbsence && isOldMember));
     };
     const Membership* best = nullptr;
     for (const Membership& one : guild.members) {
-        if (!isHeir(one) || context.secondsAway(context.readBook<Player>(one.player)) >= leaderMissing) continue;
-        if (!best || standing(one) > standing(*best)) best = &one;
+        if (!isCandidate(one) || context.secondsOffline(context.readBook<Player>(one.player)) >= longAbsence) continue;
+        if (!best || precedence(one) > precedence(*best)) best = &one;
     }
     return best ? best->player : "";
 }
 
-static void replaceLeader(Context& context, const CG_Guild_Impeach_Rqst&) {
-    Standing his;
-    if (!may<GC_Guild_Impeach_Rspd>(context, EGuildJob::Common, his)) return;
-    const std::string successor = successorIn(context, *his.guild);
+static void replaceAbsentLeader(Context& context, const CG_Guild_Impeach_Rqst&) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_Impeach_Rspd>(context, EGuildJob::Common, own)) return;
+    const std::string successor = findSuccessor(context, *own.guild);
     if (successor.empty()) {
         context.refuse<GC_Guild_Impeach_Rspd>(EServerError::Refused, "Your leader is still around");
         return;
     }
     context.reply<GC_Guild_Impeach_Rspd>();
-    const std::string leader = leaderOf(*his.guild)->player;
-    passOn(context, his.guildId, leader, EGuildJob::Common, EGuildEventType::BeImpeach, successor);
-    post(context, leader,
-         {.row = replacedLetter, .values = {his.guild->name, context.readBook<Player>(successor).nickName}});
+    const std::string leader = findGuildLeader(*own.guild)->player;
+    transferLeadership(context, own.guildId, leader, EGuildJob::Common, EGuildEventType::BeImpeach, successor);
+    sendMail(context, leader,
+             {.row = replacedMail, .values = {own.guild->name, context.readBook<Player>(successor).nickName}});
 }
-static const Handles<&replaceLeader> replacing;
+static const RegisterHandler<&replaceAbsentLeader> replaceAbsentLeaderHandler;
 
-static void showStanding(Context& context, const Player& whose, GC_User_DetailData_Rspd& card) {
+static void fillGuildOfProfile(Context& context, const Player& player, GC_User_DetailData_Rspd& card) {
     if (card.guildId.empty()) return;
-    const GuildBook& guild = lookAtGuild(context, card.guildId);
+    const GuildBook& guild = readGuildBook(context, card.guildId);
     card.guildCup = cupsOfGuild(context, card.guildId);
-    card.memberJob = guild.find(whose.id)->job;
-    const bool isOwnLeader = card.memberJob == EGuildJob::President && guild.find(context.player->id);
-    card.canImpeach = isOwnLeader && !successorIn(context, guild).empty();
+    card.memberJob = guild.find(player.id)->job;
+    const bool isLeaderOfPlayer = card.memberJob == EGuildJob::President && guild.find(context.player->id);
+    card.canImpeach = isLeaderOfPlayer && !findSuccessor(context, guild).empty();
 }
-static const PlayerCardPart standings{&showStanding};
+static const PlayerProfilePart fillGuildOfProfilePart{&fillGuildOfProfile};
 
-// ---- Going
+// ---- Leaving
 
-static void leave(Context& context, const CG_Guild_Leave_Rqst&) {
-    Standing his;
-    if (!may<GC_Guild_Leave_Rspd>(context, EGuildJob::Common, his)) return;
-    if (his.job == EGuildJob::President && his.guild->members.size() > 1) {
+static void leaveOwnGuild(Context& context, const CG_Guild_Leave_Rqst&) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_Leave_Rspd>(context, EGuildJob::Common, own)) return;
+    if (own.job == EGuildJob::President && own.guild->members.size() > 1) {
         context.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Hand the guild over before you leave");
         return;
     }
     context.reply<GC_Guild_Leave_Rspd>();
-    noteEvent(context, his.guildId, EGuildEventType::Leave, context.player->id);
+    addGuildEvent(context, own.guildId, EGuildEventType::Leave, context.player->id);
     leaveGuild(context, context.player->id);
 }
-static const Handles<&leave> leaving;
+static const RegisterHandler<&leaveOwnGuild> leaveOwnGuildHandler;
 
-static void close(Context& context, const CG_Guild_Disband_Rqst&) {
-    Standing his;
-    if (!may<GC_Guild_Disband_Rspd>(context, EGuildJob::Common, his)) return;
-    if (his.guild->members.size() > 1) {
+static void disbandGuild(Context& context, const CG_Guild_Disband_Rqst&) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_Disband_Rspd>(context, EGuildJob::Common, own)) return;
+    if (own.guild->members.size() > 1) {
         context.refuse<GC_Guild_Disband_Rspd>(EServerError::Refused, "You aren't the last one here");
         return;
     }
     context.reply<GC_Guild_Disband_Rspd>();
     leaveGuild(context, context.player->id);
 }
-static const Handles<&close> lastOne;
+static const RegisterHandler<&disbandGuild> disbandGuildHandler;
 
-static void remove(Context& context, const CG_Guild_Kick_Rqst& request) {
-    Standing his;
-    if (!may<GC_Guild_Kick_Rspd>(context, EGuildJob::Senior, his)) return;
-    std::string why = whyNotAct(his, request.userId);
-    if (why.empty() && his.guild->find(request.userId)->job != EGuildJob::Common)
+static void kickMember(Context& context, const CG_Guild_Kick_Rqst& request) {
+    OwnGuild own;
+    if (!requireGuildJob<GC_Guild_Kick_Rspd>(context, EGuildJob::Senior, own)) return;
+    std::string why = memberChangeRefusal(own, request.userId);
+    if (why.empty() && own.guild->find(request.userId)->job != EGuildJob::Common)
         why = "Your job in the guild doesn't allow this";
     if (!why.empty()) {
         context.refuse<GC_Guild_Kick_Rspd>(EServerError::Refused, why);
         return;
     }
     context.reply<GC_Guild_Kick_Rspd>();
-    noteEvent(context, his.guildId, EGuildEventType::BeKick, request.userId);
+    addGuildEvent(context, own.guildId, EGuildEventType::BeKick, request.userId);
     leaveGuild(context, request.userId);
-    context.book<MemberBook>(request.userId).wasRemoved = 1;
-    post(context, request.userId, {.row = removedLetter, .values = {his.guild->name, context.player->nickName}});
+    context.editBook<MemberBook>(request.userId).wasRemoved = 1;
+    sendMail(context, request.userId, {.row = kickedMail, .values = {own.guild->name, context.player->nickName}});
 }
-static const Handles<&remove> removing;
+static const RegisterHandler<&kickMember> kickMemberHandler;
 
 }  // namespace server

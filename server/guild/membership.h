@@ -2,38 +2,37 @@
 
 #include "server/guild/guild.h"
 
-// How players come, rise and go in a guild. What people ask for and what residents do goes the same ways.
+// Joining and leaving guilds, and the members' jobs. Both request handlers and residents use these functions.
 namespace server {
 
-int placesInAGuild(Context& context);
-// Whether its leader is one of the residents, who then let people in and promote them.
+int maxGuildMembers(Context& context);
+// If a resident leads the guild, join requests are answered and members are promoted automatically.
 bool isLedByResident(const GuildBook& guild);
-// The members' cups together.
 int cupsOfGuild(Context& context, const std::string& guildId);
-// What players wrote for everybody: why it can't stand there, in English; empty when it can.
-std::string faultOfText(Context& context, const std::string& text, int longest);
-// Of a table with a column for each language, such as "text_10002", for who asks.
-std::string inHisLanguage(Context& context, const std::string& table, int row, const std::string& column);
+// Returns why a text isn't allowed, in English, or an empty text if it is.
+std::string textRefusal(Context& context, const std::string& text, int longest);
+// Returns a text from a table in the requesting player's language. `column` is the column's name without the language:
+// "text_" stands for "text_10002" and so on.
+std::string translatedText(Context& context, const std::string& table, int row, const std::string& column);
 
-// Its id; empty, and nothing has happened, when another guild has this name.
-std::string foundGuild(Context& context, const std::string& name, const std::string& founder);
-// Whoever looks for a home finds it as long as it has room. To be called when its rules have changed.
-void showHome(Context& context, const std::string& guildId);
-// What it has to say to who looks for a home hangs outside from now on.
-void hangOut(Context& context, const std::string& guildId, const std::string& text);
-// Why he can't move in or ask for it, in English; empty when he can.
-std::string whyNotIn(Context& context, const std::string& guildId, const Player& player);
-void letIn(Context& context, const std::string& guildId, const std::string& playerId);
-void ringTheBell(Context& context, const std::string& guildId, const std::string& playerId);
-// Nobody has answered him, and he still looks for a home.
-bool isAtTheDoor(Context& context, const JoinRequest& request);
-// An officer's answer to a request that is still open; why it couldn't be carried out, in English.
-std::string answerRequest(Context& context, const std::string& guildId, int requestId, bool isAgreed,
-                          const std::string& officer);
-// By one, and the guild reads of it.
-void changeJob(Context& context, const std::string& guildId, const std::string& playerId, EGuildJob job);
+// Creates a guild with one member, its leader. Returns its id, or an empty text if the name is taken.
+std::string registerGuild(Context& context, const std::string& name, const std::string& founder);
+// Updates the guild's entry in the list of guilds that accept members. Call this when its rules change.
+void updateOpenGuildList(Context& context, const std::string& guildId);
+// Shows the guild with this text in the list of guilds that look for members.
+void publishRecruitText(Context& context, const std::string& guildId, const std::string& text);
+// Returns why the player can't join or apply, in English, or an empty text if they can.
+std::string joinRefusal(Context& context, const std::string& guildId, const Player& player);
+void addNewMember(Context& context, const std::string& guildId, const std::string& playerId);
+void addJoinRequest(Context& context, const std::string& guildId, const std::string& playerId);
+// Returns whether a join request still waits for an answer.
+bool isJoinRequestOpen(Context& context, const JoinRequest& request);
+// Accepts or rejects a join request. Returns why that failed, in English, or an empty text if it worked.
+std::string answerJoinRequest(Context& context, const std::string& guildId, int requestId, bool isAgreed,
+                              const std::string& officer);
+void setMemberJob(Context& context, const std::string& guildId, const std::string& playerId, EGuildJob job);
 
-// Somebody waits at a guild's door.
+// Runs when a player asks to join a guild. The text is the guild's id.
 using AtJoinRequest = Hook<struct JoinRequested, Context&, const std::string&>;
 
 }  // namespace server

@@ -16,10 +16,11 @@
 
 namespace server {
 
-// All guilds fight at the same time. Fights that began before the end count, too.
-static constexpr int battleLength = 3 * day, fightingLength = 60 * hour, prizesUntil = 71 * hour, lastFights = 15 * 60;
-static constexpr int fightsOfAHero = 3, membersForBattle = 5;
-static constexpr const char* battlePrizes = "team_battle";
+// The battles of all guilds begin at the same time. Fights that begin in time still count if they end a bit later.
+static constexpr int battleLength = 3 * day, fightingLength = 60 * hour, prizePhaseEnd = 71 * hour,
+                     graceForLastFights = 15 * 60;
+static constexpr int fightsPerHero = 3, minMembersForBattle = 5;
+static constexpr const char* battlePrizeTable = "team_battle";
 enum class BattlePrize { Own = 1, Guild, Place };
 
 namespace {
@@ -29,42 +30,43 @@ struct GuildBattleBook {
 };
 }  // namespace
 
-int GuildBattle::sum() const {
+int GuildBattle::totalPercent() const {
     return std::accumulate(percents.begin(), percents.end(), 0);
 }
 
 int CampBook::fightsLeft(int hero) const {
-    const auto used = std::ranges::find(heroes, hero, &HeroFights::hero);
-    return std::max(fightsOfAHero - (used == heroes.end() ? 0 : used->fights), 0);
+    const auto used = std::ranges::find(heroes, hero, &HeroFightCount::hero);
+    return std::max(fightsPerHero - (used == heroes.end() ? 0 : used->fights), 0);
 }
 
 // ---- The calendar
 
-static int secondsOfBattle(Context& context) {
+static int secondsSinceBattleBegan(Context& context) {
     return context.seconds() - periodStart(battleLength, context.seconds());
 }
 
-bool isTeamBattleOn(Context& context) {
-    return secondsOfBattle(context) < fightingLength;
+bool isTeamBattleRunning(Context& context) {
+    return secondsSinceBattleBegan(context) < fightingLength;
 }
 
-static EGuildTeamBattleState phaseOfBattle(Context& context) {
-    if (isTeamBattleOn(context)) return EGuildTeamBattleState::Fighting;
-    return secondsOfBattle(context) < prizesUntil ? EGuildTeamBattleState::Rewarding : EGuildTeamBattleState::Waiting;
+static EGuildTeamBattleState battlePhase(Context& context) {
+    if (isTeamBattleRunning(context)) return EGuildTeamBattleState::Fighting;
+    return secondsSinceBattleBegan(context) < prizePhaseEnd ? EGuildTeamBattleState::Rewarding
+                                                            : EGuildTeamBattleState::Waiting;
 }
 
 // ---- A guild's battle
 
-// Guilds by what they have reached in the battle that began then.
-static std::string scoresSince(int began) {
+// Returns the name of the list that ranks the guilds in the battles that began at this time.
+static std::string battleRankingName(int began) {
     return "team battle " + std::to_string(began);
 }
 
-static void noteScore(Context& context, const std::string& guildId, const GuildBattle& battle) {
-    context.lists.set(scoresSince(battle.began), guildId, 100 * battle.sum() + battle.damage);
+static void updateBattleScore(Context& context, const std::string& guildId, const GuildBattle& battle) {
+    context.lists.set(battleRankingName(battle.began), guildId, 100 * battle.totalPercent() + battle.damage);
 }
 
-static int middleOf(std::vector<int> numbers) {
+static int median(std::vector<int> numbers) {
     if (numbers.empty()) return 0;
     const auto middle = numbers.begin() + static_cast<int>(numbers.size()) / 2;
     std::ranges::nth_element(numbers, middle);
@@ -72,389 +74,394 @@ static int middleOf(std::vector<int> numbers) {
 }
 
 static int teamPower(Context& context, const std::vector<OneHero>& heroes) {
-    const auto rules = rulebook(context);
+    const auto rules = currentRulebook(context);
     int power = 0;
     for (const OneHero& hero : heroes) power += rules->power(hero.heroId, hero.level);
     return power;
 }
 
-static void measureGuild(Context& context, const std::string& guildId, GuildBattle& battle) {
+static void measureGuildStrength(Context& context, const std::string& guildId, GuildBattle& battle) {
     std::vector<int> powers, ranks;
-    for (const Membership& one : lookAtGuild(context, guildId).members) {
-        powers.push_back(teamPower(context, heroesOf(context, one.player)));
+    for (const Membership& one : readGuildBook(context, guildId).members) {
+        powers.push_back(teamPower(context, teamHeroes(context, one.player)));
         ranks.push_back(context.readBook<Player>(one.player).rankMax);
     }
-    battle.power = middleOf(powers);
-    battle.rank = middleOf(ranks);
+    battle.power = median(powers);
+    battle.rank = median(ranks);
 }
 
-static GuildBattle& guildBattle(Context& context, const std::string& guildId) {
-    constexpr int hardest = 3;
+static GuildBattle& editCurrentBattle(Context& context, const std::string& guildId) {
+    constexpr int maxDifficulty = 3;
     const int began = periodStart(battleLength, context.seconds());
-    GuildBattleBook& book = context.book<GuildBattleBook>("guild " + guildId);
+    GuildBattleBook& book = context.editBook<GuildBattleBook>("guild " + guildId);
     if (book.now.began == began) return book.now;
-    GuildBattle next{.id = context.lists.next("team battle"), .began = began};
+    GuildBattle next{.id = context.lists.nextNumber("team battle"), .began = began};
     if (book.now.id > 0)
-        next.difficulty = std::clamp(book.now.difficulty + (book.now.isCastleOpen() ? 1 : -1), 1, hardest);
-    next.percents = next.byNeighbours = std::vector<int>(camps);
-    measureGuild(context, guildId, next);
-    // Not by the calendar: after a long pause of the server, prizes of the battle before it are still to be paid.
-    context.lists.clear(scoresSince(book.last.began));
+        next.difficulty = std::clamp(book.now.difficulty + (book.now.isCastleOpen() ? 1 : -1), 1, maxDifficulty);
+    next.percents = next.byNeighbours = std::vector<int>(campCount);
+    measureGuildStrength(context, guildId, next);
+    // Delete the ranking of the battle before the last one. Take its time from the stored battle: if the server was
+    // down for long, the calendar's previous period isn't that of the last battle, whose prizes may still be due.
+    context.lists.clear(battleRankingName(book.last.began));
     book.last = std::exchange(book.now, next);
-    noteScore(context, guildId, book.now);
+    updateBattleScore(context, guildId, book.now);
     return book.now;
 }
 
-const GuildBattle& battleOf(Context& context, const std::string& guildId) {
-    return guildBattle(context, guildId);
+const GuildBattle& currentBattle(Context& context, const std::string& guildId) {
+    return editCurrentBattle(context, guildId);
 }
 
-// Of a colour, and known to players of the guild's rank.
-static int battleHero(const fight::Rulebook& rules, int colour, int rank, fight::Dice dice) {
+// Chooses a random hero of this colour that players of the guild's rank can own. Returns 0 if there is none.
+static int chooseBattleHero(const fight::Rulebook& rules, int colour, int rank, fight::Dice dice) {
     std::vector<int> heroes;
     for (const auto& [id, hero] : rules.heroes)
         if (static_cast<int>(hero.colour) == colour && hero.limit_rank <= std::max(rank, 1)) heroes.push_back(id);
     return heroes.empty() ? 0 : heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
 }
 
-GuildTeamBattleLevel campOf(Context& context, const GuildBattle& battle, int spot) {
-    const auto rules = rulebook(context);
+GuildTeamBattleLevel battleSpotData(Context& context, const GuildBattle& battle, int spot) {
+    const auto rules = currentRulebook(context);
     const std::string id = std::to_string(battle.id);
     GuildTeamBattleLevel camp;
-    camp.isFinal = spot == castle;
+    camp.isFinal = spot == castleSpot;
     const int percentOfPower = (30 + 10 * spot) * (85 + 15 * battle.difficulty) / 100;
-    camp.combat = std::max(battle.power * percentOfPower / 100, camps);
+    camp.combat = std::max(battle.power * percentOfPower / 100, campCount);
     for (int colour = 1; colour <= 4; ++colour) {
-        const int hero = battleHero(*rules, colour, battle.rank, residentDice(id, "defenders", 10 * spot + colour));
+        const int hero =
+            chooseBattleHero(*rules, colour, battle.rank, residentDice(id, "defenders", 10 * spot + colour));
         if (hero == 0) continue;
-        const int level = levelWithPower(*rules, hero, camp.combat / 4);
+        const int level = levelForPower(*rules, hero, camp.combat / 4);
         camp.heroList.push_back({hero, level, rules->power(hero, level)});
     }
-    if (spot == castle) {
+    if (spot == castleSpot) {
         camp.state = battle.isCastleOpen() ? EGuildTeamBattleLevelState::Fighting : EGuildTeamBattleLevelState::Locked;
         camp.damage = battle.damage;
         return camp;
     }
     camp.percent = battle.percents.at(static_cast<size_t>(spot - 1));
     camp.state = camp.percent < 100 ? EGuildTeamBattleLevelState::Fighting : EGuildTeamBattleLevelState::Finished;
-    camp.superiorHeroId = battleHero(*rules, spot, battle.rank, residentDice(id, "bonus", spot));
+    camp.superiorHeroId = chooseBattleHero(*rules, spot, battle.rank, residentDice(id, "bonus", spot));
     return camp;
 }
 
-static void forgetBattle(Context& context, const std::string& guildId) {
+static void deleteBattle(Context& context, const std::string& guildId) {
     const GuildBattle& battle = context.readBook<GuildBattleBook>("guild " + guildId).now;
     if (battle.id == 0) return;
-    context.lists.remove(scoresSince(battle.began), guildId);
-    context.book<GuildBattleBook>("guild " + guildId) = {};
+    context.lists.remove(battleRankingName(battle.began), guildId);
+    context.editBook<GuildBattleBook>("guild " + guildId) = {};
 }
-static const AtGuildClosed endOfBattles{&forgetBattle};
+static const AtGuildClosed deleteBattleHook{&deleteBattle};
 
 // ---- Prizes
 
-static std::vector<int> rowsOfPrizes(Context& context, BattlePrize kind) {
+static std::vector<int> battlePrizeRows(Context& context, BattlePrize kind) {
     std::vector<int> rows;
-    if (const Tables::Table* table = context.tables.find(battlePrizes))
+    if (const Tables::Table* table = context.tables.find(battlePrizeTable))
         for (const auto& [row, cells] : table->rows)
-            if (context.tables.number(battlePrizes, row, "kind") == static_cast<int>(kind)) rows.push_back(row);
+            if (context.tables.number(battlePrizeTable, row, "kind") == static_cast<int>(kind)) rows.push_back(row);
     return rows;
 }
 
-static int reachedAt(Context& context, int row) {
-    return context.tables.number(battlePrizes, row, "reached");
+static int prizeCondition(Context& context, int row) {
+    return context.tables.number(battlePrizeTable, row, "reached");
 }
 
-static void addGifts(Context& context, int row, std::vector<OneItem>& gifts) {
-    std::ranges::copy(goodsIn(context, battlePrizes, row), std::back_inserter(gifts));
+static void addPrizeItems(Context& context, int row, std::vector<OneItem>& gifts) {
+    std::ranges::copy(itemsInRow(context, battlePrizeTable, row), std::back_inserter(gifts));
 }
 
-// For who has done something for it, wherever he lives by now.
-static void postGuildPrizes(Context& context, const std::string& playerId, const CampBook& mine) {
+// Mails the guild's prizes to a player who achieved something, even if they have left the guild.
+static void mailGuildPrizes(Context& context, const std::string& playerId, const CampBook& part) {
     static constexpr int row = 50;
-    const GuildBattleBook& book = context.readBook<GuildBattleBook>("guild " + mine.guild);
-    const GuildBattle& battle = book.now.id == mine.battle ? book.now : book.last;
-    if (battle.id != mine.battle || (mine.percent == 0 && mine.damage == 0)) return;
-    const int place = context.lists.place(scoresSince(battle.began), mine.guild);
+    const GuildBattleBook& book = context.readBook<GuildBattleBook>("guild " + part.guild);
+    const GuildBattle& battle = book.now.id == part.battle ? book.now : book.last;
+    if (battle.id != part.battle || (part.percent == 0 && part.damage == 0)) return;
+    const int rank = context.lists.position(battleRankingName(battle.began), part.guild);
     std::vector<OneItem> gifts;
-    for (const int prize : rowsOfPrizes(context, BattlePrize::Guild))
-        if (battle.sum() >= reachedAt(context, prize)) addGifts(context, prize, gifts);
-    for (const int prize : rowsOfPrizes(context, BattlePrize::Place))
-        if (place == reachedAt(context, prize)) addGifts(context, prize, gifts);
-    if (!gifts.empty()) post(context, playerId, {.row = row, .values = {std::to_string(place)}, .gifts = gifts});
+    for (const int prize : battlePrizeRows(context, BattlePrize::Guild))
+        if (battle.totalPercent() >= prizeCondition(context, prize)) addPrizeItems(context, prize, gifts);
+    for (const int prize : battlePrizeRows(context, BattlePrize::Place))
+        if (rank == prizeCondition(context, prize)) addPrizeItems(context, prize, gifts);
+    if (!gifts.empty()) sendMail(context, playerId, {.row = row, .values = {std::to_string(rank)}, .gifts = gifts});
 }
 
-static bool isReached(Context& context, const CampBook& mine, int row) {
-    return mine.percent >= reachedAt(context, row);
+static bool isPrizeReached(Context& context, const CampBook& part, int row) {
+    return part.percent >= prizeCondition(context, row);
 }
-static bool isTaken(const CampBook& mine, int row) {
-    return std::ranges::count(mine.taken, row) > 0;
+static bool isPrizeClaimed(const CampBook& part, int row) {
+    return std::ranges::count(part.taken, row) > 0;
 }
 
-static void postLeftPrizes(Context& context, const std::string& playerId, const CampBook& mine) {
+static void mailUnclaimedPrizes(Context& context, const std::string& playerId, const CampBook& part) {
     static constexpr int row = 51;
     std::vector<OneItem> gifts;
-    for (const int prize : rowsOfPrizes(context, BattlePrize::Own))
-        if (isReached(context, mine, prize) && !isTaken(mine, prize)) addGifts(context, prize, gifts);
-    if (!gifts.empty()) post(context, playerId, {.row = row, .gifts = gifts});
+    for (const int prize : battlePrizeRows(context, BattlePrize::Own))
+        if (isPrizeReached(context, part, prize) && !isPrizeClaimed(part, prize)) addPrizeItems(context, prize, gifts);
+    if (!gifts.empty()) sendMail(context, playerId, {.row = row, .gifts = gifts});
 }
 
-// The guild's come once its last fight is over. What he hasn't taken himself follows before the next battle.
-static void payForBattle(Context& context, const std::string& playerId) {
-    CampBook& mine = context.book<CampBook>(playerId);
-    if (mine.began == 0) return;
-    const int since = context.seconds() - mine.began;
-    if (since >= fightingLength + lastFights && !std::exchange(mine.isGuildPaid, 1))
-        postGuildPrizes(context, playerId, mine);
+// Mails the prizes that are due: the guild's prizes after the last fights, and the player's unclaimed ones at the end
+// of the battle. Then schedules the next call.
+static void payBattlePrizes(Context& context, const std::string& playerId) {
+    CampBook& part = context.editBook<CampBook>(playerId);
+    if (part.began == 0) return;
+    const int since = context.seconds() - part.began;
+    if (since >= fightingLength + graceForLastFights && !std::exchange(part.isGuildPaid, 1))
+        mailGuildPrizes(context, playerId, part);
     if (since >= battleLength) {
-        postLeftPrizes(context, playerId, mine);
-        mine = {};
+        mailUnclaimedPrizes(context, playerId, part);
+        part = {};
         return;
     }
-    // Not to all in the same second.
+    // Spread the mails of all players over five minutes.
     const int pause = residentDice(playerId, "team battle", 0).roll(300);
     context.schedule("team battle prizes",
-                     mine.began + (mine.isGuildPaid ? battleLength : fightingLength + lastFights) + pause, playerId);
+                     part.began + (part.isGuildPaid ? battleLength : fightingLength + graceForLastFights) + pause,
+                     playerId);
 }
-static const Job<&payForBattle> prizesOfBattles{"team battle prizes"};
+static const Job<&payBattlePrizes> payBattlePrizesJob{"team battle prizes"};
 
-const CampBook& campBookOf(Context& context, const std::string& playerId) {
-    const CampBook& known = context.readBook<CampBook>(playerId);
+const CampBook& joinCurrentBattle(Context& context, const std::string& playerId) {
+    const CampBook& last = context.readBook<CampBook>(playerId);
     const int began = periodStart(battleLength, context.seconds());
-    if (known.began == began) return known;
-    if (known.began != 0) payForBattle(context, playerId);
+    if (last.began == began) return last;
+    if (last.began != 0) payBattlePrizes(context, playerId);
     const std::string guild = guildIdOf(context, playerId);
-    if (guild.empty()) return known;
-    CampBook& mine = context.book<CampBook>(playerId);
-    mine = {.battle = guildBattle(context, guild).id, .began = began, .guild = guild};
-    if (!isResident(playerId)) payForBattle(context, playerId);
-    return mine;
+    if (guild.empty()) return last;
+    CampBook& part = context.editBook<CampBook>(playerId);
+    part = {.battle = editCurrentBattle(context, guild).id, .began = began, .guild = guild};
+    if (!isResident(playerId)) payBattlePrizes(context, playerId);
+    return part;
 }
 
-const GuildBattle* battleFoughtBy(Context& context, const std::string& playerId) {
-    const CampBook& mine = context.readBook<CampBook>(playerId);
-    const GuildBattle& battle = context.readBook<GuildBattleBook>("guild " + mine.guild).now;
-    return battle.id > 0 && battle.id == mine.battle ? &battle : nullptr;
+const GuildBattle* joinedBattle(Context& context, const std::string& playerId) {
+    const CampBook& part = context.readBook<CampBook>(playerId);
+    const GuildBattle& battle = context.readBook<GuildBattleBook>("guild " + part.guild).now;
+    return battle.id > 0 && battle.id == part.battle ? &battle : nullptr;
 }
 
-// ---- What counts
+// ---- Results of fights
 
-static void takeCamp(Context& context, const std::string& playerId, const std::string& guildId, GuildBattle& battle,
-                     int spot, int percent) {
+static void addCampProgress(Context& context, const std::string& playerId, const std::string& guildId,
+                            GuildBattle& battle, int spot, int percent) {
     int& camp = battle.percents.at(static_cast<size_t>(spot - 1));
     if (camp == 100) return;
     camp = std::min(camp + percent, 100);
-    if (camp == 100) noteEvent(context, guildId, EGuildEventType::GuildTeamBattleLevelPass, playerId, "", spot);
-    if (battle.isCastleOpen()) noteEvent(context, guildId, EGuildEventType::GuildTeamBattleFinalOpen, playerId);
+    if (camp == 100) addGuildEvent(context, guildId, EGuildEventType::GuildTeamBattleLevelPass, playerId, "", spot);
+    if (battle.isCastleOpen()) addGuildEvent(context, guildId, EGuildEventType::GuildTeamBattleFinalOpen, playerId);
 }
 
-void countAtSpot(Context& context, const std::string& playerId, int battle, int spot, int done,
-                 const std::vector<OneHero>& heroes) {
+void addBattleResult(Context& context, const std::string& playerId, int battle, int spot, int done,
+                     const std::vector<OneHero>& heroes) {
     if (context.readBook<CampBook>(playerId).battle != battle || battle == 0) return;
-    CampBook& mine = context.book<CampBook>(playerId);
-    if (mine.isGuildPaid || context.seconds() - mine.began >= fightingLength + lastFights) return;
-    if (spot == castle) {
-        mine.stormed = 1;
-        mine.damage = std::max(mine.damage, done);
+    CampBook& part = context.editBook<CampBook>(playerId);
+    if (part.isGuildPaid || context.seconds() - part.began >= fightingLength + graceForLastFights) return;
+    if (spot == castleSpot) {
+        part.stormed = 1;
+        part.damage = std::max(part.damage, done);
     } else {
-        mine.percent += done;
+        part.percent += done;
         for (const OneHero& hero : heroes) {
-            const auto known = std::ranges::find(mine.heroes, hero.heroId, &HeroFights::hero);
-            if (known == mine.heroes.end())
-                mine.heroes.push_back({hero.heroId, 1});
+            const auto used = std::ranges::find(part.heroes, hero.heroId, &HeroFightCount::hero);
+            if (used == part.heroes.end())
+                part.heroes.push_back({hero.heroId, 1});
             else
-                ++known->fights;
+                ++used->fights;
         }
     }
-    if (!battleFoughtBy(context, playerId)) return;
-    GuildBattle& all = guildBattle(context, mine.guild);
-    if (spot == castle)
-        all.damage = std::max(all.damage, done);
+    if (!joinedBattle(context, playerId)) return;
+    GuildBattle& battleOfGuild = editCurrentBattle(context, part.guild);
+    if (spot == castleSpot)
+        battleOfGuild.damage = std::max(battleOfGuild.damage, done);
     else
-        takeCamp(context, playerId, mine.guild, all, spot, done);
-    noteScore(context, mine.guild, all);
+        addCampProgress(context, playerId, part.guild, battleOfGuild, spot, done);
+    updateBattleScore(context, part.guild, battleOfGuild);
 }
 
 // ---- Residents
 
-// Where people live, something is left for them at each camp. Among themselves, some guilds get to the castle.
-static int neighboursReach(Context& context, const std::string& guildId, const GuildBattle& battle, int spot) {
+// Returns the progress in percent up to which residents conquer a camp. They leave the rest to the real players of
+// their guild. In guilds without real players they sometimes reach the castle.
+static int maxResidentPercent(Context& context, const std::string& guildId, const GuildBattle& battle, int spot) {
     const std::string id = std::to_string(battle.id);
-    const auto isPerson = [](const Membership& one) { return !isResident(one.player); };
-    if (std::ranges::any_of(lookAtGuild(context, guildId).members, isPerson))
+    const auto isRealPlayer = [](const Membership& one) { return !isResident(one.player); };
+    if (std::ranges::any_of(readGuildBook(context, guildId).members, isRealPlayer))
         return 88 + residentDice(id, "reach", spot).roll(8);
     return std::min(60 + residentDice(id, "reach", 0).roll(60) + residentDice(id, "reach", spot).roll(10), 100);
 }
 
-static void sendNeighbour(Context& context, const std::string& resident, const std::string& guildId,
-                          fight::Dice& dice) {
-    const int members = static_cast<int>(lookAtGuild(context, guildId).members.size());
-    const int battle = campBookOf(context, resident).battle;
-    GuildBattle& all = guildBattle(context, guildId);
-    if (battle != all.id) return;
-    const int first = dice.roll(camps);
-    for (int i = 0; i < camps; ++i) {
-        const int spot = (first + i) % camps + 1;
-        int& done = all.byNeighbours.at(static_cast<size_t>(spot - 1));
-        const int left = neighboursReach(context, guildId, all, spot) - done;
-        if (left <= 0 || all.percents.at(static_cast<size_t>(spot - 1)) == 100) continue;
+static void fightAsResident(Context& context, const std::string& resident, const std::string& guildId,
+                            fight::Dice& dice) {
+    const int members = static_cast<int>(readGuildBook(context, guildId).members.size());
+    const int battle = joinCurrentBattle(context, resident).battle;
+    GuildBattle& battleOfGuild = editCurrentBattle(context, guildId);
+    if (battle != battleOfGuild.id) return;
+    const int first = dice.roll(campCount);
+    for (int i = 0; i < campCount; ++i) {
+        const int spot = (first + i) % campCount + 1;
+        int& done = battleOfGuild.byNeighbours.at(static_cast<size_t>(spot - 1));
+        const int left = maxResidentPercent(context, guildId, battleOfGuild, spot) - done;
+        if (left <= 0 || battleOfGuild.percents.at(static_cast<size_t>(spot - 1)) == 100) continue;
         const int percent = std::min(std::max((100 + dice.roll(members)) / members, 1), left);
         done += percent;
-        return countAtSpot(context, resident, battle, spot, percent, {});
+        return addBattleResult(context, resident, battle, spot, percent, {});
     }
-    if (all.isCastleOpen() && context.readBook<CampBook>(resident).stormed == 0)
-        countAtSpot(context, resident, battle, castle, all.power * (2 + dice.roll(4)), {});
+    if (battleOfGuild.isCastleOpen() && context.readBook<CampBook>(resident).stormed == 0)
+        addBattleResult(context, resident, battle, castleSpot, battleOfGuild.power * (2 + dice.roll(4)), {});
 }
 
-// Each about three times a day, and now and then somebody tells of it.
-static void neighboursFight(Context& context, Player& resident, int hours) {
+// Lets a resident fight about three times a day, and sometimes mention it in the chat.
+static void simulateResidentBattles(Context& context, Player& resident, int hours) {
     const std::string guildId = guildIdOf(context, resident.id);
-    if (guildId.empty() || !isTeamBattleOn(context)) return;
-    if (lookAtGuild(context, guildId).members.size() < membersForBattle) return;
+    if (guildId.empty() || !isTeamBattleRunning(context)) return;
+    if (readGuildBook(context, guildId).members.size() < minMembersForBattle) return;
     const int now = context.seconds() / hour, first = periodStart(battleLength, context.seconds()) / hour;
-    for (int each = std::max(now - hours + 1, first); each <= now; ++each) {
-        fight::Dice dice = residentDice(resident.id, "camps", each);
+    for (int at = std::max(now - hours + 1, first); at <= now; ++at) {
+        fight::Dice dice = residentDice(resident.id, "camps", at);
         if (dice.roll(8) != 0) continue;
-        sendNeighbour(context, resident.id, guildId, dice);
-        if (dice.roll(20) == 0) residentsSpeak(context, guildId, "battle", resident.id);
+        fightAsResident(context, resident.id, guildId, dice);
+        if (dice.roll(20) == 0) scheduleResidentChat(context, guildId, "battle", resident.id);
     }
 }
-static const AsResidentsLive neighboursAtCamps{&neighboursFight};
+static const AtResidentHour simulateResidentBattlesHook{&simulateResidentBattles};
 
-// ---- What the client asks
+// ---- Requests
 
-static bool mayGuildFight(Context& context, const std::string& guildId) {
-    return lookAtGuild(context, guildId).members.size() >= membersForBattle;
+static bool hasEnoughMembersForBattle(Context& context, const std::string& guildId) {
+    return readGuildBook(context, guildId).members.size() >= minMembersForBattle;
 }
 
-std::string whyNoTeamBattle(Context& context) {
+std::string teamBattleRefusal(Context& context) {
     const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) return "You are in no guild";
-    return mayGuildFight(context, guildId) ? "" : "Your guild is too small for the team battle";
+    return hasEnoughMembersForBattle(context, guildId) ? "" : "Your guild is too small for the team battle";
 }
 
-static void tellTeamBattle(Context& context, GC_Guild_Data_Rspd& data) {
+static void fillTeamBattleData(Context& context, GC_Guild_Data_Rspd& data) {
     data.guildTeamBattleOpening = 1;
-    data.guildTeamBattleUnlock = mayGuildFight(context, guildIdOf(context, context.player->id));
+    data.guildTeamBattleUnlock = hasEnoughMembersForBattle(context, guildIdOf(context, context.player->id));
 }
-static const GuildDataPart teamBattleData{&tellTeamBattle};
+static const GuildDataPart fillTeamBattleDataPart{&fillTeamBattleData};
 
-// False, and he hears why.
+// Refuses the request and returns false if the player can't take part in the battle.
 template <class Reply>
-static bool mayAskForBattle(Context& context) {
-    const std::string reason = whyNoTeamBattle(context);
+static bool requireTeamBattle(Context& context) {
+    const std::string reason = teamBattleRefusal(context);
     if (!reason.empty()) context.refuse<Reply>(EServerError::Refused, reason);
     return reason.empty();
 }
 
-static void showBattle(Context& context, const CG_Guild_TeamBattleData_Rqst&) {
+static void sendTeamBattle(Context& context, const CG_Guild_TeamBattleData_Rqst&) {
     using Reply = GC_Guild_TeamBattleData_Rspd;
-    if (!mayAskForBattle<Reply>(context)) return;
-    const CampBook& mine = campBookOf(context, context.player->id);
-    const GuildBattle& battle = battleOf(context, guildIdOf(context, context.player->id));
-    const int since = secondsOfBattle(context);
+    if (!requireTeamBattle<Reply>(context)) return;
+    const CampBook& part = joinCurrentBattle(context, context.player->id);
+    const GuildBattle& battle = currentBattle(context, guildIdOf(context, context.player->id));
+    const int since = secondsSinceBattleBegan(context);
     Reply& reply = context.reply<Reply>();
     reply.guildBattleId = battle.id;
-    reply.selfBattleId = mine.battle;
+    reply.selfBattleId = part.battle;
     reply.guildBattleDifficulty = battle.difficulty;
-    reply.currentState = phaseOfBattle(context);
+    reply.currentState = battlePhase(context);
     reply.nextOpenTime = battleLength - since;
     reply.rewardTime = std::max(fightingLength - since, 0);
-    reply.finalChallengeTicket = 1 - mine.stormed;
-    reply.personPercent = mine.percent;
+    reply.finalChallengeTicket = 1 - part.stormed;
+    reply.personPercent = part.percent;
     GuildTeamBattleLevel* const spots[] = {&reply.level1, &reply.level2, &reply.level3, &reply.level4,
                                            &reply.levelFinal};
-    for (int spot = 1; spot <= castle; ++spot) *spots[spot - 1] = campOf(context, battle, spot);
-    reply.isJoin = isTeamBattleOn(context) && mine.battle == battle.id;
+    for (int spot = 1; spot <= castleSpot; ++spot) *spots[spot - 1] = battleSpotData(context, battle, spot);
+    reply.isJoin = isTeamBattleRunning(context) && part.battle == battle.id;
 }
-static const Handles<&showBattle> battleMap;
+static const RegisterHandler<&sendTeamBattle> sendTeamBattleHandler;
 
-// Who has seen the map takes part already.
-static void joinBattle(Context& context, const CG_Guild_TeamBattleJoin_Rqst&) {
+// The client sends this after it has opened the map. By then the player has already joined.
+static void joinTeamBattle(Context& context, const CG_Guild_TeamBattleJoin_Rqst&) {
     using Reply = GC_Guild_TeamBattleJoin_Rspd;
-    if (!mayAskForBattle<Reply>(context)) return;
-    campBookOf(context, context.player->id);
+    if (!requireTeamBattle<Reply>(context)) return;
+    joinCurrentBattle(context, context.player->id);
     context.reply<Reply>();
 }
-static const Handles<&joinBattle> joiningBattle;
+static const RegisterHandler<&joinTeamBattle> joinTeamBattleHandler;
 
-static void listBattleHeroes(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
-    const CampBook& mine = campBookOf(context, context.player->id);
+static void sendBattleHeroes(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
+    const CampBook& part = joinCurrentBattle(context, context.player->id);
     GC_Guild_TeamBattleHeroList_Rspd& reply = context.reply<GC_Guild_TeamBattleHeroList_Rspd>();
     for (const OneItem& item : context.readBook<ItemBook>(context.player->id).items)
-        if (kindOf(context, item.itemId) == E_ItemType::HERO)
-            reply.heroList.push_back({item.itemId, mine.fightsLeft(item.itemId), fightsOfAHero});
+        if (itemTypeOf(context, item.itemId) == E_ItemType::HERO)
+            reply.heroList.push_back({item.itemId, part.fightsLeft(item.itemId), fightsPerHero});
 }
-static const Handles<&listBattleHeroes> battleHeroes;
+static const RegisterHandler<&sendBattleHeroes> sendBattleHeroesHandler;
 
-static void listBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardList_Rqst&) {
+static void sendBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardList_Rqst&) {
     using Reply = GC_Guild_TeamBattleRewardList_Rspd;
     using State = EGuildTeamBattleRewardState;
-    if (!mayAskForBattle<Reply>(context)) return;
-    // Whoever only walks past the map doesn't take part yet.
-    const CampBook& known = context.readBook<CampBook>(context.player->id);
-    const CampBook mine = known.began == periodStart(battleLength, context.seconds()) ? known : CampBook();
-    const int sum = battleOf(context, guildIdOf(context, context.player->id)).sum();
-    const auto tier = [&](std::vector<GuildTeamBattleReward>& list, int row, State state) {
+    if (!requireTeamBattle<Reply>(context)) return;
+    // Don't call joinCurrentBattle(): players who only look at the prizes don't take part.
+    const CampBook& last = context.readBook<CampBook>(context.player->id);
+    const CampBook part = last.began == periodStart(battleLength, context.seconds()) ? last : CampBook();
+    const int sum = currentBattle(context, guildIdOf(context, context.player->id)).totalPercent();
+    const auto addPrize = [&](std::vector<GuildTeamBattleReward>& list, int row, State state) {
         GuildTeamBattleReward& one = list.emplace_back();
         one.rewardIndex = static_cast<int>(list.size());
-        one.rewardCondition = reachedAt(context, row);
+        one.rewardCondition = prizeCondition(context, row);
         one.rewardState = state;
-        one.itemList = goodsIn(context, battlePrizes, row);
+        one.itemList = itemsInRow(context, battlePrizeTable, row);
     };
     Reply& reply = context.reply<Reply>();
-    for (const int row : rowsOfPrizes(context, BattlePrize::Own))
-        tier(reply.personRewardList, row,
-             isTaken(mine, row)              ? State::Rewarded
-             : isReached(context, mine, row) ? State::Achieved
-                                             : State::Doing);
-    for (const int row : rowsOfPrizes(context, BattlePrize::Guild))
-        tier(reply.guildRewardList, row, sum >= reachedAt(context, row) ? State::Achieved : State::Doing);
+    for (const int row : battlePrizeRows(context, BattlePrize::Own))
+        addPrize(reply.personRewardList, row,
+                 isPrizeClaimed(part, row)            ? State::Rewarded
+                 : isPrizeReached(context, part, row) ? State::Achieved
+                                                      : State::Doing);
+    for (const int row : battlePrizeRows(context, BattlePrize::Guild))
+        addPrize(reply.guildRewardList, row, sum >= prizeCondition(context, row) ? State::Achieved : State::Doing);
 }
-static const Handles<&listBattlePrizes> battlePrizeList;
+static const RegisterHandler<&sendBattlePrizes> sendBattlePrizesHandler;
 
-static void takeBattlePrize(Context& context, const CG_Guild_TeamBattleRewardClaimed_Rqst& request) {
+static void claimBattlePrize(Context& context, const CG_Guild_TeamBattleRewardClaimed_Rqst& request) {
     using Reply = GC_Guild_TeamBattleRewardClaimed_Rspd;
-    const CampBook& mine = campBookOf(context, context.player->id);
-    const std::vector<int> rows = rowsOfPrizes(context, BattlePrize::Own);
-    const auto place = static_cast<size_t>(request.rewardIndex) - 1;
-    if (place >= rows.size() || !isReached(context, mine, rows[place])) {
+    const CampBook& part = joinCurrentBattle(context, context.player->id);
+    const std::vector<int> rows = battlePrizeRows(context, BattlePrize::Own);
+    const auto index = static_cast<size_t>(request.rewardIndex) - 1;
+    if (index >= rows.size() || !isPrizeReached(context, part, rows[index])) {
         context.refuse<Reply>(EServerError::Refused, "There is nothing to collect");
         return;
     }
-    if (isTaken(mine, rows[place])) {
+    if (isPrizeClaimed(part, rows[index])) {
         context.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
         return;
     }
-    context.book<CampBook>().taken.push_back(rows[place]);
+    context.editBook<CampBook>().taken.push_back(rows[index]);
     Reply& reply = context.reply<Reply>();
-    reply.rewardList = reward(context, *context.player, goodsIn(context, battlePrizes, rows[place])).items;
+    reply.rewardList = giveReward(context, *context.player, itemsInRow(context, battlePrizeTable, rows[index])).items;
 }
-static const Handles<&takeBattlePrize> battlePrizeClaims;
+static const RegisterHandler<&claimBattlePrize> claimBattlePrizeHandler;
 
-static void rankGuildsOfBattle(Context& context, const CG_Guild_TeamBattleGuildRank_Rqst&) {
+static void sendBattleGuildRanking(Context& context, const CG_Guild_TeamBattleGuildRank_Rqst&) {
     using Reply = GC_Guild_TeamBattleGuildRank_Rspd;
-    constexpr int shown = 50;
-    if (!mayAskForBattle<Reply>(context)) return;
+    constexpr int maxShown = 50;
+    if (!requireTeamBattle<Reply>(context)) return;
     const std::string own = guildIdOf(context, context.player->id);
-    const std::string scores = scoresSince(battleOf(context, own).began);
+    const std::string scores = battleRankingName(currentBattle(context, own).began);
     Reply& reply = context.reply<Reply>();
-    for (const Listed& one : context.lists.best(scores, shown)) {
-        const GuildBook& guild = lookAtGuild(context, one.id);
+    for (const ListEntry& one : context.lists.bestEntries(scores, maxShown)) {
+        const GuildBook& guild = readGuildBook(context, one.id);
         reply.rankList.push_back(
             {one.id, guild.name, guild.badge, static_cast<int>(guild.members.size()), static_cast<int>(one.value)});
     }
-    const GuildBook& guild = lookAtGuild(context, own);
-    reply.selfGuildRank = context.lists.place(scores, own);
+    const GuildBook& guild = readGuildBook(context, own);
+    reply.selfGuildRank = context.lists.position(scores, own);
     reply.selfGuildName = guild.name;
     reply.selfGuildBadge = guild.badge;
     reply.selfGuildMemberListSize = static_cast<int>(guild.members.size());
     reply.selfGuildScore = static_cast<int>(context.lists.find(scores, own).value);
-    for (const int row : rowsOfPrizes(context, BattlePrize::Place))
-        for (const OneItem& item : goodsIn(context, battlePrizes, row)) reply.rewardList.push_back(item);
+    for (const int row : battlePrizeRows(context, BattlePrize::Place))
+        for (const OneItem& item : itemsInRow(context, battlePrizeTable, row)) reply.rewardList.push_back(item);
 }
-static const Handles<&rankGuildsOfBattle> guildsOfBattle;
+static const RegisterHandler<&sendBattleGuildRanking> sendBattleGuildRankingHandler;
 
-static GuildTeamBattlePersonRankItem fighterOf(Context& context, const GuildBook& guild, const Membership& member,
-                                               int battle) {
+static GuildTeamBattlePersonRankItem battleMemberRow(Context& context, const GuildBook& guild, const Membership& member,
+                                                     int battle) {
     const Player& player = context.readBook<Player>(member.player);
     const CampBook& part = context.readBook<CampBook>(member.player);
     GuildTeamBattlePersonRankItem row;
@@ -468,20 +475,21 @@ static GuildTeamBattlePersonRankItem fighterOf(Context& context, const GuildBook
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
     row.memberJob = member.job;
-    row.activePassport = hasPass(context, member.player);
+    row.activePassport = hasSeasonPass(context, member.player);
     row.isJoin = part.battle == battle;
     row.score = row.isJoin ? part.percent : 0;
     return row;
 }
 
-static void rankFightersOfBattle(Context& context, const CG_Guild_TeamBattlePersonRank_Rqst&) {
+static void sendBattleMemberRanking(Context& context, const CG_Guild_TeamBattlePersonRank_Rqst&) {
     using Reply = GC_Guild_TeamBattlePersonRank_Rspd;
-    if (!mayAskForBattle<Reply>(context)) return;
+    if (!requireTeamBattle<Reply>(context)) return;
     const std::string own = guildIdOf(context, context.player->id);
-    const int battle = battleOf(context, own).id;
-    const GuildBook& guild = lookAtGuild(context, own);
+    const int battle = currentBattle(context, own).id;
+    const GuildBook& guild = readGuildBook(context, own);
     Reply& reply = context.reply<Reply>();
-    for (const Membership& member : guild.members) reply.rankList.push_back(fighterOf(context, guild, member, battle));
+    for (const Membership& member : guild.members)
+        reply.rankList.push_back(battleMemberRow(context, guild, member, battle));
     std::ranges::stable_sort(reply.rankList, [](const auto& a, const auto& b) {
         return std::pair(a.score, a.isJoin) > std::pair(b.score, b.isJoin);
     });
@@ -489,19 +497,19 @@ static void rankFightersOfBattle(Context& context, const CG_Guild_TeamBattlePers
     reply.selfRank = static_cast<int>(self - reply.rankList.begin()) + 1;
     reply.selfInfo = *self;
 }
-static const Handles<&rankFightersOfBattle> fightersOfBattle;
+static const RegisterHandler<&sendBattleMemberRanking> sendBattleMemberRankingHandler;
 
-// "camps 90" raises each camp of his guild to so many percent, by his own doing.
-static void raiseCamps(Context& context, const std::string& name, int percent, bool& known) {
-    if (name != "camps" || !whyNoTeamBattle(context).empty()) return;
-    known = true;
+// The debug command "camps 90" raises the progress at each camp to 90 percent, as if the player had achieved it.
+static void runCampsDebugCommand(Context& context, const std::string& name, int percent, bool& isHandled) {
+    if (name != "camps" || !teamBattleRefusal(context).empty()) return;
+    isHandled = true;
     const std::string& id = context.player->id;
-    const int battle = campBookOf(context, id).battle;
-    for (int spot = 1; spot <= camps; ++spot) {
-        const int now = battleOf(context, guildIdOf(context, id)).percents.at(static_cast<size_t>(spot - 1));
-        if (percent > now) countAtSpot(context, id, battle, spot, percent - now, {});
+    const int battle = joinCurrentBattle(context, id).battle;
+    for (int spot = 1; spot <= campCount; ++spot) {
+        const int now = currentBattle(context, guildIdOf(context, id)).percents.at(static_cast<size_t>(spot - 1));
+        if (percent > now) addBattleResult(context, id, battle, spot, percent - now, {});
     }
 }
-static const DebugCommand campRaising{&raiseCamps};
+static const DebugCommand runCampsDebugCommandHook{&runCampsDebugCommand};
 
 }  // namespace server

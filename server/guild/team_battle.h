@@ -6,60 +6,63 @@
 #include "common/messages/guild.h"
 #include "server/handler.h"
 
-// The battle that the members of a guild fight together, in three days: four camps, one of each colour, and a castle
-// that opens once all four are taken.
+// The team battle: all members of a guild fight together for three days. They conquer four camps, one for each hero
+// colour, and then the castle.
 namespace server {
 
-constexpr int camps = 4, castle = 5;  // the camps are the spots 1 to 4
+constexpr int campCount = 4, castleSpot = 5;  // a "spot" is a place on the map: a camp (1 to 4) or the castle (5)
 
 struct GuildBattle {
-    int id = 0;     // no two guilds have the same
+    int id = 0;     // unique among all guilds
     int began = 0;  // Unix second
     int difficulty = 1;
-    int power = 0, rank = 0;        // of the guild's ordinary team, when it began
-    std::vector<int> percents;      // of each camp that is taken
-    std::vector<int> byNeighbours;  // what residents did of it
-    int damage = 0;                 // the most that anybody has done to the castle
+    int power = 0, rank = 0;        // medians of the members' hero power and rank when the battle began
+    std::vector<int> percents;      // progress at each camp, up to 100
+    std::vector<int> byNeighbours;  // the part of this progress that residents achieved
+    int damage = 0;                 // the best result of one fight at the castle
     FIELDS(GuildBattle, id, began, difficulty, power, rank, percents, byNeighbours, damage)
 
-    int sum() const;
-    bool isCastleOpen() const { return sum() == 100 * camps; }
+    int totalPercent() const;
+    bool isCastleOpen() const { return totalPercent() == 100 * campCount; }
 };
 
-struct HeroFights {
+struct HeroFightCount {
     int hero = 0, fights = 0;
-    FIELDS(HeroFights, hero, fights)
+    FIELDS(HeroFightCount, hero, fights)
 };
-// A player's part in the battle of the guild for which he fights.
+// A player's part in a team battle. It belongs to the guild in which they joined the battle, even if they leave it.
 struct CampBook {
-    int battle = 0;  // 0: in none
+    int battle = 0;  // id; 0 if the player takes part in none
     int began = 0;
     std::string guild;
-    int percent = 0;  // of camps that he took
-    int stormed = 0, damage = 0;
-    std::vector<HeroFights> heroes;
-    std::vector<int> taken;  // prizes, by their rows
+    int percent = 0;  // sum of the player's progress at all camps, in percent
+    int stormed = 0,
+        damage = 0;  // `damage` is the result of the only fight at the castle; `stormed` is 1 after it
+    std::vector<HeroFightCount> heroes;
+    std::vector<int> taken;  // claimed prizes, as rows of team_battle.csv
     int isGuildPaid = 0;
     FIELDS(CampBook, battle, began, guild, percent, stormed, damage, heroes, taken, isGuildPaid)
 
     int fightsLeft(int hero) const;
 };
 
-// It begins for whoever looks first.
-const GuildBattle& battleOf(Context& context, const std::string& guildId);
-// Whoever looks takes part.
-const CampBook& campBookOf(Context& context, const std::string& playerId);
-// The one in which he has a part, though he may have left that guild. Null when it has closed.
-const GuildBattle* battleFoughtBy(Context& context, const std::string& playerId);
-// Why this player can't go to the map, in English; empty when he can.
-std::string whyNoTeamBattle(Context& context);
-bool isTeamBattleOn(Context& context);
-GuildTeamBattleLevel campOf(Context& context, const GuildBattle& battle, int spot);
-// The bonus hero of a camp fights as if he were so many levels further.
-constexpr int bonusLevels = 2;
+// Returns the guild's current battle, and begins it if this is the first call in a new period.
+const GuildBattle& currentBattle(Context& context, const std::string& guildId);
+// Adds the player to their guild's current battle if necessary, and returns their part in it.
+const CampBook& joinCurrentBattle(Context& context, const std::string& playerId);
+// Returns the battle in which the player takes part, even if they have left the guild, or null if it is over.
+const GuildBattle* joinedBattle(Context& context, const std::string& playerId);
+// Returns why the requesting player can't open the battle's map, in English, or an empty text if they can.
+std::string teamBattleRefusal(Context& context);
+bool isTeamBattleRunning(Context& context);
+// Returns what the client shows of a camp or the castle: the heroes who defend it, their power, and the progress.
+GuildTeamBattleLevel battleSpotData(Context& context, const GuildBattle& battle, int spot);
+// A camp's bonus hero fights with this many extra levels.
+constexpr int bonusHeroLevels = 2;
 
-// What he did at a camp, in percent, or at the castle, in damage. It counts for the battle to which he set out.
-void countAtSpot(Context& context, const std::string& playerId, int battle, int spot, int done,
-                 const std::vector<OneHero>& heroes);
+// Adds the result of a fight. `done` is the progress in percent at a camp, or the damage at the castle. Does nothing if
+// the player has joined another battle since the fight began.
+void addBattleResult(Context& context, const std::string& playerId, int battle, int spot, int done,
+                     const std::vector<OneHero>& heroes);
 
 }  // namespace server

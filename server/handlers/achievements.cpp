@@ -1,5 +1,5 @@
-// Deeds for life, in chains: each shows the stage that comes next, and pays in gems. The chain of player levels pays
-// whoever has bought the level package, for past levels too.
+// Achievements: chains of stages, each of which pays gems. The chain for player levels pays only players who bought the
+// level package. Levels reached before the purchase are paid, too.
 #include <algorithm>
 
 #include "common/messages/tasks.h"
@@ -15,145 +15,149 @@ namespace server {
 namespace {
 struct AchieveChain {
     int type = 0;
-    int count = 0;  // how far he has come
-    int taken = 0;  // stages
+    int count = 0;  // total progress, never reset
+    int taken = 0;  // stages whose reward was collected
     FIELDS(AchieveChain, type, count, taken)
 };
 struct AchieveBook {
-    std::vector<AchieveChain> chains;  // those that he has begun
+    std::vector<AchieveChain> chains;  // only those with progress
     int hasLevelGifts = 0;
     FIELDS(AchieveBook, chains, hasLevelGifts)
 };
 }  // namespace
 
-static constexpr const char* deedTable = "achievement_mobile";
-static constexpr int levelGifts = 99;
+static constexpr const char* achievementTable = "achievement_mobile";
+static constexpr int playerLevelTarget = 99;
 
-// By the column `target`.
+// The goal for each value of the table's column `target`.
 static constexpr struct {
     int target;
     Goal goal;
-} deedGoals[] = {{1, Goal::Win},         {2, Goal::Rank},
-                 {3, Goal::HeroesOwned}, {4, Goal::HeroLevel},
-                 {5, Goal::Chest},       {6, Goal::LineLength},
-                 {7, Goal::Skill},       {8, Goal::CardGiven},
-                 {9, Goal::Expedition},  {levelGifts, Goal::PlayerLevel}};
+} achievementGoals[] = {{1, Goal::Win},         {2, Goal::Rank},
+                        {3, Goal::HeroesOwned}, {4, Goal::HeroLevel},
+                        {5, Goal::Chest},       {6, Goal::LineLength},
+                        {7, Goal::Skill},       {8, Goal::CardGiven},
+                        {9, Goal::Expedition},  {playerLevelTarget, Goal::PlayerLevel}};
 
-static AchieveChain& chainOf(AchieveBook& book, int type) {
-    const auto known = std::ranges::find(book.chains, type, &AchieveChain::type);
-    return known == book.chains.end() ? book.chains.emplace_back(AchieveChain{type}) : *known;
+static AchieveChain& findOrAddChain(AchieveBook& book, int type) {
+    const auto existing = std::ranges::find(book.chains, type, &AchieveChain::type);
+    return existing == book.chains.end() ? book.chains.emplace_back(AchieveChain{type}) : *existing;
 }
 
-// What his record tells by itself, whenever it came about.
-static int knownCount(Context& context, const Player& player, Goal goal) {
+// Returns the progress that can be read from the player's records. Returns 0 for goals that are counted as they happen.
+static int progressFromRecords(Context& context, const Player& player, Goal goal) {
     if (goal == Goal::Rank) return player.rankMax;
     if (goal == Goal::PlayerLevel) return player.level;
     if (goal != Goal::HeroesOwned && goal != Goal::HeroLevel) return 0;
     int heroes = 0, highest = 0;
     for (const OneItem& item : context.readBook<ItemBook>(player.id).items) {
-        if (kindOf(context, item.itemId) != E_ItemType::HERO) continue;
+        if (itemTypeOf(context, item.itemId) != E_ItemType::HERO) continue;
         ++heroes;
         highest = std::max(highest, item.level);
     }
     return goal == Goal::HeroesOwned ? heroes : highest;
 }
 
-// The stage that he is at; at the end of the chain its last one, as collected.
-static AchievementItem stageOf(Context& context, const Player& player, AchieveBook& book, int target, Goal goal) {
-    const auto number = [&](int deed, const char* column) { return context.tables.number(deedTable, deed, column); };
+// Updates the chain's progress. Returns its first stage whose reward isn't collected yet, or else the last stage.
+static AchievementItem updateCurrentStage(Context& context, const Player& player, AchieveBook& book, int target,
+                                          Goal goal) {
+    const auto number = [&](int achievementId, const char* column) {
+        return context.tables.number(achievementTable, achievementId, column);
+    };
     std::vector<int> stages;
-    if (const Tables::Table* table = context.tables.find(deedTable))
+    if (const Tables::Table* table = context.tables.find(achievementTable))
         for (const auto& [id, cells] : table->rows)
             if (number(id, "target") == target) stages.push_back(id);
     if (stages.empty()) return {};
-    AchieveChain& chain = chainOf(book, target);
-    chain.count = std::max(chain.count, knownCount(context, player, goal));
+    AchieveChain& chain = findOrAddChain(book, target);
+    chain.count = std::max(chain.count, progressFromRecords(context, player, goal));
     const size_t taken = static_cast<size_t>(chain.taken);
     AchievementItem stage;
     stage.achievementId = stages[std::min(taken, stages.size() - 1)];
     stage.target = target;
     const int sum = number(stage.achievementId, "sum");
     stage.currentCount = std::min(chain.count, sum);
-    const bool isHis = target != levelGifts || book.hasLevelGifts;
+    const bool isUnlocked = target != playerLevelTarget || book.hasLevelGifts;
     if (taken >= stages.size())
         stage.state = EAchievementState::Rewarded;
-    else if (chain.count >= sum && isHis)
+    else if (chain.count >= sum && isUnlocked)
         stage.state = EAchievementState::Achieved;
     return stage;
 }
 
-static void tellDeeds(Context& context, const Player& player) {
-    AchieveBook& book = context.book<AchieveBook>(player.id);
+static void pushAchievements(Context& context, const Player& player) {
+    AchieveBook& book = context.editBook<AchieveBook>(player.id);
     std::vector<AchievementItem>& list = context.pushTo<GC_Achievement_Data_Rspd>(player.id).achievementList;
-    for (const auto& [target, goal] : deedGoals)
-        if (const AchievementItem stage = stageOf(context, player, book, target, goal);
-            stage.achievementId != 0 && canBeReached(goal))
+    for (const auto& [target, goal] : achievementGoals)
+        if (const AchievementItem stage = updateCurrentStage(context, player, book, target, goal);
+            stage.achievementId != 0 && canReachGoal(goal))
             list.push_back(stage);
 }
 
-static void tellHisDeeds(Context& context) {
-    tellDeeds(context, *context.player);
+static void pushOwnAchievements(Context& context) {
+    pushAchievements(context, *context.player);
 }
-static const AtLogin deedsAtLogin{&tellHisDeeds, 1};
+static const AtLogin pushOwnAchievementsHook{&pushOwnAchievements, 1};
 
-static void sendDeeds(Context& context, const CG_Achievement_Data_Rqst& request) {
-    tellHisDeeds(context);
+static void sendAchievements(Context& context, const CG_Achievement_Data_Rqst& request) {
+    pushOwnAchievements(context);
 }
-static const Handles<&sendDeeds> deedData;
+static const RegisterHandler<&sendAchievements> sendAchievementsHandler;
 
-static void countDeeds(Context& context, Player& player, Goal goal, int by) {
-    const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.goal == goal; });
-    if (row == std::end(deedGoals) || isResident(player.id)) return;
-    AchieveBook& book = context.book<AchieveBook>(player.id);
-    AchieveChain& chain = chainOf(book, row->target);
+static void addAchievementProgress(Context& context, Player& player, Goal goal, int amount) {
+    const auto row = std::ranges::find_if(achievementGoals, [&](const auto& one) { return one.goal == goal; });
+    if (row == std::end(achievementGoals) || isResident(player.id)) return;
+    AchieveBook& book = context.editBook<AchieveBook>(player.id);
+    AchieveChain& chain = findOrAddChain(book, row->target);
     const int before = chain.count;
-    chain.count = addsUp(goal) ? before + by : std::max(before, by);
-    const AchievementItem stage = stageOf(context, player, book, row->target, goal);
-    const bool isNew = before < context.tables.number(deedTable, stage.achievementId, "sum");
+    chain.count = isCumulative(goal) ? before + amount : std::max(before, amount);
+    const AchievementItem stage = updateCurrentStage(context, player, book, row->target, goal);
+    const bool isNew = before < context.tables.number(achievementTable, stage.achievementId, "sum");
     if (stage.state == EAchievementState::Achieved && isNew)
         context.pushTo<GC_Achievement_Change_Rspd>(player.id).achievement = stage;
 }
-static const AtGoal deeds{&countDeeds};
+static const AtGoalProgress addAchievementProgressHook{&addAchievementProgress};
 
-static void countOpening(Context& context, Player& player) {
-    countDeeds(context, player, Goal::Win, 1);
+static void countOpeningFightWin(Context& context, Player& player) {
+    addAchievementProgress(context, player, Goal::Win, 1);
 }
-static const AtOpeningWon firstWin{&countOpening};
+static const AtOpeningFightWon countOpeningFightWinHook{&countOpeningFightWin};
 
-static void collectDeed(Context& context, const CG_Achievement_Reward_Rqst& request) {
-    AchieveBook& book = context.book<AchieveBook>();
-    const int target = context.tables.number(deedTable, request.achievementId, "target");
-    const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
+static void collectAchievementReward(Context& context, const CG_Achievement_Reward_Rqst& request) {
+    AchieveBook& book = context.editBook<AchieveBook>();
+    const int target = context.tables.number(achievementTable, request.achievementId, "target");
+    const auto row = std::ranges::find_if(achievementGoals, [&](const auto& one) { return one.target == target; });
     AchievementItem stage;
-    if (row != std::end(deedGoals)) stage = stageOf(context, *context.player, book, target, row->goal);
+    if (row != std::end(achievementGoals))
+        stage = updateCurrentStage(context, *context.player, book, target, row->goal);
     if (stage.achievementId != request.achievementId || stage.state != EAchievementState::Achieved) {
         context.refuse<GC_Achievement_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
         return;
     }
-    ++chainOf(book, target).taken;
-    context.change(Amount::Gem, context.tables.number(deedTable, request.achievementId, "award"));
+    ++findOrAddChain(book, target).taken;
+    context.change(Amount::Gem, context.tables.number(achievementTable, request.achievementId, "award"));
     stage.state = EAchievementState::Rewarded;
     context.reply<GC_Achievement_Reward_Rspd>().achievement = stage;
-    tellHisDeeds(context);
+    pushOwnAchievements(context);
 }
-static const Handles<&collectDeed> deedReward;
+static const RegisterHandler<&collectAchievementReward> collectAchievementRewardHandler;
 
-// ---- the level package
+// ---- The level package
 
-static constexpr int levelPackageId = 30013;  // in the shop
+static constexpr int levelPackageId = 30013;  // row of the shop's table
 
-static std::string refuseLevelGifts(Context& context, const Player& player, int shopId) {
+static std::string levelPackageRefusal(Context& context, const Player& player, int shopId) {
     return context.readBook<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
 }
 
-static Reward deliverLevelGifts(Context& context, Player& player, int shopId) {
-    context.book<AchieveBook>(player.id).hasLevelGifts = 1;
-    tellDeeds(context, player);
-    return reward(context, player, inShopRow(context, shopId));
+static Reward deliverLevelPackage(Context& context, Player& player, int shopId) {
+    context.editBook<AchieveBook>(player.id).hasLevelGifts = 1;
+    pushAchievements(context, player);
+    return giveReward(context, player, itemsInShopRow(context, shopId));
 }
-static const ForMoney<E_ShopType::BASE_LEVEL> levelPackage{{&refuseLevelGifts, &deliverLevelGifts}};
+static const RegisterProduct<E_ShopType::BASE_LEVEL> levelPackageProduct{{&levelPackageRefusal, &deliverLevelPackage}};
 
-static void offerLevelGifts(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillLevelPackageOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     const auto number = [&](const char* column) {
         return context.tables.number("shop_mobile", levelPackageId, column);
     };
@@ -164,28 +168,30 @@ static void offerLevelGifts(Context& context, GC_Shop_Data_Rspd& shop) {
     offer.currencyValue = number("cost");
     offer.sales = number("sales");
     offer.totalGem = number("item_sum");
-    if (const Tables::Table* table = context.tables.find(deedTable))
+    if (const Tables::Table* table = context.tables.find(achievementTable))
         for (const auto& [id, cells] : table->rows)
-            if (context.tables.number(deedTable, id, "target") == levelGifts)
-                offer.totalGem += context.tables.number(deedTable, id, "award");
+            if (context.tables.number(achievementTable, id, "target") == playerLevelTarget)
+                offer.totalGem += context.tables.number(achievementTable, id, "award");
 }
-static const ShopPart levelOffer{&offerLevelGifts};
+static const ShopPart fillLevelPackageOfferPart{&fillLevelPackageOffer};
 
-// "deed 5" reaches the next stage of that chain, "levelgifts 1" gives the level package.
-static void reachDeed(Context& context, const std::string& name, int target, bool& known) {
-    const auto row = std::ranges::find_if(deedGoals, [&](const auto& one) { return one.target == target; });
+// The debug command "deed 5" completes the current stage of the chain with target 5. "levelgifts 1" gives the level
+// package.
+static void runAchievementCommand(Context& context, const std::string& name, int target, bool& isHandled) {
+    const auto row = std::ranges::find_if(achievementGoals, [&](const auto& one) { return one.target == target; });
     if (name == "levelgifts") {
-        deliverLevelGifts(context, *context.player, levelPackageId);
+        deliverLevelPackage(context, *context.player, levelPackageId);
         sendShopCatalogue(context);
-        known = true;
+        isHandled = true;
     }
-    if (name != "deed" || row == std::end(deedGoals)) return;
-    AchieveBook& book = context.book<AchieveBook>();
-    const AchievementItem stage = stageOf(context, *context.player, book, target, row->goal);
-    const int sum = context.tables.number(deedTable, stage.achievementId, "sum");
-    countDeeds(context, *context.player, row->goal, addsUp(row->goal) ? sum - stage.currentCount : sum);
-    known = true;
+    if (name != "deed" || row == std::end(achievementGoals)) return;
+    AchieveBook& book = context.editBook<AchieveBook>();
+    const AchievementItem stage = updateCurrentStage(context, *context.player, book, target, row->goal);
+    const int sum = context.tables.number(achievementTable, stage.achievementId, "sum");
+    addAchievementProgress(context, *context.player, row->goal,
+                           isCumulative(row->goal) ? sum - stage.currentCount : sum);
+    isHandled = true;
 }
-static const DebugCommand deedCommand{&reachDeed};
+static const DebugCommand runAchievementCommandHook{&runAchievementCommand};
 
 }  // namespace server

@@ -4,29 +4,29 @@
 
 namespace server {
 
-void tellActivities(Context& context) {
-    ActivityPart::fill(context, context.reply<GC_Activity_Data_Rspd>());
+void pushActivities(Context& context) {
+    ActivityPart::fillReply(context, context.reply<GC_Activity_Data_Rspd>());
 }
 
-void tellActivities(Context& context, const std::string& playerId) {
+void pushActivities(Context& context, const std::string& playerId) {
     GC_Activity_Data_Rspd& reply = context.pushTo<GC_Activity_Data_Rspd>(playerId);
-    const RequestingPlayer asking = context.player;
-    context.enter(playerId);
-    ActivityPart::fill(context, reply);
-    context.player = asking;
+    const RequestingPlayer requesting = context.player;
+    context.setPlayer(playerId);
+    ActivityPart::fillReply(context, reply);
+    context.player = requesting;
 }
 
-static const AtLogin whatIsOn{[](Context& context) { tellActivities(context); }};
+static const AtLogin activitiesAtLogin{[](Context& context) { pushActivities(context); }};
 
-// Some of it opens by rank.
-static void tellWhatOpens(Context& context, Player& player) {
-    if (!isResident(player.id)) tellActivities(context, player.id);
+// Some activities open when the player reaches a certain rank.
+static void pushActivitiesAtNewRank(Context& context, Player& player) {
+    if (!isResident(player.id)) pushActivities(context, player.id);
 }
-static const AtNewRank newRank{&tellWhatOpens, 100};
+static const AtNewRank pushActivitiesAtNewRankHook{&pushActivitiesAtNewRank, 100};
 
 static void sendActivities(Context& context, const CG_Activity_Data_Rqst& request) {
-    tellActivities(context);
+    pushActivities(context);
 }
-static const Handles<&sendActivities> activityData;
+static const RegisterHandler<&sendActivities> sendActivitiesHandler;
 
 }  // namespace server

@@ -7,11 +7,11 @@
 
 namespace server {
 
-// All offers, gifts and challenges of the player who asks, in one answer. Whoever has something on adds it; what nobody
-// adds counts as closed. It goes out at each login, and whenever one of them has changed.
-void tellActivities(Context& context);
-// The same to anybody, such as who has paid and isn't asking.
-void tellActivities(Context& context, const std::string& playerId);
+// Sends the requesting player all activities: offers, gifts and challenges. Call this whenever an activity has changed.
+// Each feature adds its own activities as an ActivityPart. The client shows all others as closed.
+void pushActivities(Context& context);
+// Sends the activities to any player, for example after a payment, which is delivered without a request.
+void pushActivities(Context& context, const std::string& playerId);
 using ActivityPart = Hook<struct ActivityParts, Context&, GC_Activity_Data_Rspd&>;
 
 }  // namespace server

@@ -5,43 +5,44 @@
 
 #include "server/goals.h"
 
-// Rewarded adverts: an id is given out, and only that id ends one.
+// Rewarded adverts. Each start gets an id, and only the advert that was started last can be ended.
 namespace server {
 
-static constexpr Parameter videosADay{50317};
+static constexpr Parameter maxAdvertsPerDay{50317};
 
-static constexpr size_t kinds = 15;
+static constexpr size_t advertTypeCount = 15;
 
 namespace {
 struct AdvertBook {
-    std::vector<int> views;  // of the running day, by EAdType
-    int day = 0;             // the day they count for
-    int last = 0, open = 0;
+    std::vector<int> views;  // adverts watched on `day`, by EAdType
+    int day = 0;
+    int last = 0, open = 0;  // ids of the last advert and of the running one; 0: none
     EAdType openType{};
     FIELDS(AdvertBook, views, day, last, open, openType)
 };
 }  // namespace
 
-static AdvertBook& bookOf(Context& context, const std::string& playerId) {
-    AdvertBook& book = context.book<AdvertBook>(playerId);
-    if (context.isNewDay(book.day)) book.views.clear();
-    book.views.resize(kinds + 1);
+static AdvertBook& updateAdvertBook(Context& context, const std::string& playerId) {
+    AdvertBook& book = context.editBook<AdvertBook>(playerId);
+    if (context.advanceToToday(book.day)) book.views.clear();
+    book.views.resize(advertTypeCount + 1);
     return book;
 }
 
 int advertsLeft(Context& context, const std::string& playerId, EAdType type) {
-    // So many of this kind, and so many of all together.
-    const std::vector<int>& views = bookOf(context, playerId).views;
-    const int kind = static_cast<int>(type);
-    const int left = context.tables.number("adverts", kind, "views") - views[static_cast<size_t>(kind)];
-    const int leftInAll = context.tables.parameter(videosADay) - std::accumulate(views.begin(), views.end(), 0);
-    return std::max(std::min(left, leftInAll), 0);
+    // Each type has a daily limit, and so have all types together.
+    const std::vector<int>& views = updateAdvertBook(context, playerId).views;
+    const int typeNumber = static_cast<int>(type);
+    const int left = context.tables.number("adverts", typeNumber, "views") - views[static_cast<size_t>(typeNumber)];
+    const int leftOfAllTypes =
+        context.tables.parameter(maxAdvertsPerDay) - std::accumulate(views.begin(), views.end(), 0);
+    return std::max(std::min(left, leftOfAllTypes), 0);
 }
 
 static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
-    AdvertBook& book = bookOf(context, context.player->id);
-    const bool known = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
-    if (!known || advertsLeft(context, context.player->id, request.adType) == 0) {
+    AdvertBook& book = updateAdvertBook(context, context.player->id);
+    const bool isValidType = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
+    if (!isValidType || advertsLeft(context, context.player->id, request.adType) == 0) {
         context.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more adverts today").adType = request.adType;
         return;
     }
@@ -51,24 +52,24 @@ static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
     reply.adType = request.adType;
     reply.adId = std::to_string(book.open);
 }
-static const Handles<&startAdvert> start;
+static const RegisterHandler<&startAdvert> startAdvertHandler;
 
 static void endAdvert(Context& context, const CG_Ad_End_Rqst& request) {
-    AdvertBook& book = bookOf(context, context.player->id);
-    // Some clients send no id; the kind must fit all the same.
-    const bool fits = book.open != 0 && book.openType == request.adType &&
-                      (request.adId.empty() || request.adId == std::to_string(book.open));
-    if (!fits) {
+    AdvertBook& book = updateAdvertBook(context, context.player->id);
+    // Some clients send no id, so check the type as well.
+    const bool isRunning = book.open != 0 && book.openType == request.adType &&
+                           (request.adId.empty() || request.adId == std::to_string(book.open));
+    if (!isRunning) {
         context.refuse<GC_Ad_End_Rspd>(EServerError::Refused, "This advert isn't known").adType = request.adType;
         return;
     }
     book.open = 0;
     ++book.views[static_cast<size_t>(request.adType)];
-    AtAdvert::run(context, request.adType);
-    AtAdvertFor::run(context, request);
-    AtGoal::run(context, *context.player, Goal::Advert, 1);
+    AtAdvertWatched::run(context, request.adType);
+    AtAdvertEndRequest::run(context, request);
+    AtGoalProgress::run(context, *context.player, Goal::Advert, 1);
     context.reply<GC_Ad_End_Rspd>().adType = request.adType;
 }
-static const Handles<&endAdvert> end;
+static const RegisterHandler<&endAdvert> endAdvertHandler;
 
 }  // namespace server

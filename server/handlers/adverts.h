@@ -5,11 +5,11 @@
 
 namespace server {
 
-// How many more of this kind the player may watch today.
+// Returns how many more adverts of this type the player may watch today.
 int advertsLeft(Context& context, const std::string& playerId, EAdType type);
-// He has watched one to its end: what it was for follows.
-using AtAdvert = Hook<struct AdvertWatched, Context&, EAdType>;
-// The same for who must know more, such as which task the player wants to change.
-using AtAdvertFor = Hook<struct AdvertWatchedFor, Context&, const CG_Ad_End_Rqst&>;
+// Runs when the player has watched an advert to its end. The feature that offered the advert gives the reward.
+using AtAdvertWatched = Hook<struct AdvertWatched, Context&, EAdType>;
+// Like AtAdvertWatched, but with the request, which can name a task that the player wants to replace.
+using AtAdvertEndRequest = Hook<struct AdvertEndRequest, Context&, const CG_Ad_End_Rqst&>;
 
 }  // namespace server

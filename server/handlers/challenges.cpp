@@ -1,5 +1,5 @@
-// Runs of fights that are played for rewards of their own: begun for a fee, counted with each fight, and paid at their
-// end or by each win.
+// Challenges are series of fights with their own rewards. Two are always open: they cost a fee, and pay a chest at the
+// end. The timed modes are open in turns, for some days each, and pay a prize for every win.
 #include "server/handlers/challenges.h"
 
 #include <algorithm>
@@ -12,41 +12,46 @@
 
 namespace server {
 
-static constexpr Parameter runsADay{50338}, modesFromRank{94}, lossesInModes{50323}, gemsForAnotherRun{50324},
-    daysBetweenModes{50325}, winsInModes{50336}, daysOfAMode{50337};
+static constexpr Parameter maxRunsPerDay{50338}, timedModeUnlockRank{94}, maxTimedModeLosses{50323},
+    gemsForAnotherRun{50324}, timedModePeriodDays{50325}, maxTimedModeWins{50336}, timedModeOpenDays{50337};
 
 static constexpr EMatchType timedModes[] = {EMatchType::Mirror, EMatchType::MysteryHero, EMatchType::ChooseHero};
-static const char* const prizeTable = "events_mobile";
+static const char* const timedModePrizeTable = "events_mobile";
 
 namespace {
-struct Terms {
+struct ChallengeParameters {
     Parameter rank, fee, losses, wins;
-    int firstChest;  // for no win; the next ones follow it
+    int chestWithoutWins;  // id of the chest for 0 wins; each further win takes the next id
 };
-// The timed mode that is open.
-struct OpenMode {
+// The time during which a timed mode is open.
+struct OpenTimedMode {
     int season = 0;
     EMatchType type = EMatchType::Fight;
     int begins = 0, ends = 0;  // Unix seconds
 };
 }  // namespace
 
-static const Terms& termsOf(EChallengeType type) {
-    static constexpr Terms common{Parameter{55}, Parameter{56}, Parameter{59}, Parameter{60}, 19100},
+static const ChallengeParameters& challengeParameters(EChallengeType type) {
+    static constexpr ChallengeParameters common{Parameter{55}, Parameter{56}, Parameter{59}, Parameter{60}, 19100},
         final{Parameter{67}, Parameter{68}, Parameter{71}, Parameter{72}, 19200};
     return type == EChallengeType::Final ? final : common;
 }
 
-// ---- What there is to tell
+// ---- Data for the client
 
-static int& runsToday(Context& context, ChallengeBook& book, EChallengeType type) {
-    if (context.isNewDay(book.day)) book.commonRuns = book.finalRuns = 0;
+static ChallengeBook& updateChallengeBook(Context& context) {
+    ChallengeBook& book = context.editBook<ChallengeBook>();
+    if (context.advanceToToday(book.day)) book.commonRuns = book.finalRuns = 0;
+    return book;
+}
+
+static int& todaysRunCount(ChallengeBook& book, EChallengeType type) {
     return type == EChallengeType::Final ? book.finalRuns : book.commonRuns;
 }
 
-static Challenge recordOf(Context& context, EChallengeType type) {
-    ChallengeBook& book = context.book<ChallengeBook>();
-    Challenge record{.opening = 1, .challengeType = type, .challengeCount = runsToday(context, book, type)};
+static Challenge challengeForClient(Context& context, EChallengeType type) {
+    ChallengeBook& book = updateChallengeBook(context);
+    Challenge record{.opening = 1, .challengeType = type, .challengeCount = todaysRunCount(book, type)};
     if (book.type != type) return record;
     record.challengeState = book.state;
     record.winCount = book.wins;
@@ -54,28 +59,28 @@ static Challenge recordOf(Context& context, EChallengeType type) {
     return record;
 }
 
-// They take turns, by the date alone.
-static std::optional<OpenMode> modeAt(Context& context, int second) {
-    const int apart = std::max(context.tables.parameter(daysBetweenModes), 1);
-    const int season = second / day / apart, begins = season * apart * day;
-    const int ends = begins + context.tables.parameter(daysOfAMode) * day;
+// Returns the mode that is open at this Unix second, or nothing between two modes.
+static std::optional<OpenTimedMode> timedModeAt(Context& context, int second) {
+    const int daysApart = std::max(context.tables.parameter(timedModePeriodDays), 1);
+    const int season = second / day / daysApart, begins = season * daysApart * day;
+    const int ends = begins + context.tables.parameter(timedModeOpenDays) * day;
     if (second >= ends) return std::nullopt;
-    return OpenMode{season, timedModes[static_cast<size_t>(season) % std::size(timedModes)], begins, ends};
+    return OpenTimedMode{season, timedModes[static_cast<size_t>(season) % std::size(timedModes)], begins, ends};
 }
-static std::optional<OpenMode> openMode(Context& context) {
-    return modeAt(context, context.seconds());
+static std::optional<OpenTimedMode> currentTimedMode(Context& context) {
+    return timedModeAt(context, context.seconds());
 }
 bool isTimedModeOpen(Context& context, EMatchType type) {
-    const std::optional<OpenMode> mode = openMode(context);
+    const std::optional<OpenTimedMode> mode = currentTimedMode(context);
     return mode && mode->type == type;
 }
 
-// One that is closed is told of, too: else a client would go on showing it.
-static GlobalChallengeActivity recordOf(Context& context, EMatchType type) {
-    GlobalChallengeActivity record{.winCountLimit = context.tables.parameter(winsInModes),
-                                   .loseCountLimit = context.tables.parameter(lossesInModes),
+// Closed modes are sent, too: otherwise the client would still show them as open.
+static GlobalChallengeActivity timedModeForClient(Context& context, EMatchType type) {
+    GlobalChallengeActivity record{.winCountLimit = context.tables.parameter(maxTimedModeWins),
+                                   .loseCountLimit = context.tables.parameter(maxTimedModeLosses),
                                    .matchType = type};
-    const std::optional<OpenMode> open = openMode(context);
+    const std::optional<OpenTimedMode> open = currentTimedMode(context);
     const bool isOpen = open && open->type == type;
     if (isOpen) {
         record.opening = 1;
@@ -94,36 +99,37 @@ static GlobalChallengeActivity recordOf(Context& context, EMatchType type) {
     return record;
 }
 
-static void addChallenges(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillChallenges(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.challengeList.opening = 1;
-    reply.challengeList.commonChallenge = recordOf(context, EChallengeType::Common);
-    reply.challengeList.finalChallenge = recordOf(context, EChallengeType::Final);
-    for (const EMatchType mode : timedModes) reply.globalChallengeActivityList.push_back(recordOf(context, mode));
+    reply.challengeList.commonChallenge = challengeForClient(context, EChallengeType::Common);
+    reply.challengeList.finalChallenge = challengeForClient(context, EChallengeType::Final);
+    for (const EMatchType mode : timedModes)
+        reply.globalChallengeActivityList.push_back(timedModeForClient(context, mode));
 }
-static const ActivityPart challenges{&addChallenges};
+static const ActivityPart fillChallengesPart{&fillChallenges};
 
-// Other features have their parts in this list.
-static ChallengeList listFor(Context& context) {
+// Also contains what other features add, such as the lucky wheel.
+static ChallengeList fullChallengeList(Context& context) {
     GC_Activity_Data_Rspd all;
-    ActivityPart::fill(context, all);
+    ActivityPart::fillReply(context, all);
     return all.challengeList;
 }
 
-void tellChallenges(Context& context) {
-    context.reply<GC_Activity_ChallengeData_Rspd>().challengeList = listFor(context);
+void pushChallenges(Context& context) {
+    context.reply<GC_Activity_ChallengeData_Rspd>().challengeList = fullChallengeList(context);
 }
 
-void tellTimedMode(Context& context, EMatchType type) {
-    context.reply<GC_Activity_GlobalChallengeData_Rspd>().globalChallengeActivity = recordOf(context, type);
+void pushTimedMode(Context& context, EMatchType type) {
+    context.reply<GC_Activity_GlobalChallengeData_Rspd>().globalChallengeActivity = timedModeForClient(context, type);
 }
 
 static void sendChallenges(Context& context, const CG_Activity_ChallengeData_Rqst& request) {
-    tellChallenges(context);
-    for (const EMatchType mode : timedModes) tellTimedMode(context, mode);
+    pushChallenges(context);
+    for (const EMatchType mode : timedModes) pushTimedMode(context, mode);
 }
-static const Handles<&sendChallenges> challengeData;
+static const RegisterHandler<&sendChallenges> sendChallengesHandler;
 
-// ---- The lasting ones
+// ---- Challenges that are always open
 
 static void startChallenge(Context& context, const CG_Activity_ChallengeStart_Rqst& request) {
     using Reply = GC_Activity_ChallengeStart_Rspd;
@@ -131,121 +137,121 @@ static void startChallenge(Context& context, const CG_Activity_ChallengeStart_Rq
     const EChallengeType type = request.challengeType;
     if (type != EChallengeType::Common && type != EChallengeType::Final)
         return refuse(EServerError::Refused, "There is no such challenge");
-    ChallengeBook& book = context.book<ChallengeBook>();
+    ChallengeBook& book = updateChallengeBook(context);
     if (book.state != EChallengeState::NoChallenge)
         return refuse(EServerError::Refused, "Finish your other challenge first");
-    const Terms& terms = termsOf(type);
-    if (context.player->rank < context.tables.parameter(terms.rank))
+    const ChallengeParameters& parameters = challengeParameters(type);
+    if (context.player->rank < context.tables.parameter(parameters.rank))
         return refuse(EServerError::Refused, "Your rank is too low for this challenge");
-    int& begun = runsToday(context, book, type);
-    if (begun >= context.tables.parameter(runsADay))
+    int& runCount = todaysRunCount(book, type);
+    if (runCount >= context.tables.parameter(maxRunsPerDay))
         return refuse(EServerError::Refused, "That's all for today. This challenge is back tomorrow!");
-    if (!context.change(Amount::Coin, -context.tables.parameter(terms.fee)))
+    if (!context.change(Amount::Coin, -context.tables.parameter(parameters.fee)))
         return refuse(EServerError::TooPoor, "Not enough gold");
-    ++begun;
+    ++runCount;
     book.type = type;
     book.state = EChallengeState::InChallenge;
     book.wins = book.losses = 0;
-    context.reply<Reply>().challengeList = listFor(context);
+    context.reply<Reply>().challengeList = fullChallengeList(context);
 }
-static const Handles<&startChallenge> starts;
+static const RegisterHandler<&startChallenge> startChallengeHandler;
 
-void countChallenge(Context& context, const Player& player, bool isWin) {
-    ChallengeBook& book = context.book<ChallengeBook>(player.id);
-    if (!book.runs()) return;
+void countChallengeResult(Context& context, const Player& player, bool isWin) {
+    ChallengeBook& book = context.editBook<ChallengeBook>(player.id);
+    if (!book.isRunning()) return;
     ++(isWin ? book.wins : book.losses);
-    const Terms& terms = termsOf(book.type);
-    const bool isOver =
-        book.wins >= context.tables.parameter(terms.wins) || book.losses >= context.tables.parameter(terms.losses);
+    const ChallengeParameters& parameters = challengeParameters(book.type);
+    const bool isOver = book.wins >= context.tables.parameter(parameters.wins) ||
+                        book.losses >= context.tables.parameter(parameters.losses);
     if (isOver) book.state = EChallengeState::EndChallenge;
 }
 
-static void openRunsChest(Context& context, const CG_Activity_ChallengeReward_Rqst& request) {
+static void openChallengeChest(Context& context, const CG_Activity_ChallengeReward_Rqst& request) {
     using Reply = GC_Activity_ChallengeReward_Rspd;
-    ChallengeBook& book = context.book<ChallengeBook>();
+    ChallengeBook& book = context.editBook<ChallengeBook>();
     if (book.type != request.challengeType || book.state != EChallengeState::EndChallenge) {
         context.refuse<Reply>(EServerError::Refused, "There is no such chest here");
         return;
     }
     Reply& reply = context.reply<Reply>();
-    reply.chestId = termsOf(book.type).firstChest + book.wins;
+    reply.chestId = challengeParameters(book.type).chestWithoutWins + book.wins;
     reply.itemList = openChest(context, *context.player, reply.chestId);
     book.type = EChallengeType::None;
     book.state = EChallengeState::NoChallenge;
     book.wins = book.losses = 0;
-    reply.challengeList = listFor(context);
+    reply.challengeList = fullChallengeList(context);
 }
-static const Handles<&openRunsChest> runChests;
+static const RegisterHandler<&openChallengeChest> openChallengeChestHandler;
 
-// ---- Those that are open for some days
+// ---- Timed modes
 
-static bool isOpen(Context& context, const TimedModeBook& book) {
-    const std::optional<OpenMode> open = openMode(context);
+static bool isTimedModeStillOpen(Context& context, const TimedModeBook& book) {
+    const std::optional<OpenTimedMode> open = currentTimedMode(context);
     return open && open->season == book.season && open->type == book.type;
 }
 
-bool runsTimedMode(Context& context, EMatchType type) {
+bool canFightInTimedMode(Context& context, EMatchType type) {
     const TimedModeBook& book = context.readBook<TimedModeBook>(context.player->id);
-    return book.type == type && book.state == EChallengeState::InChallenge && isOpen(context, book);
+    return book.type == type && book.state == EChallengeState::InChallenge && isTimedModeStillOpen(context, book);
 }
 
-// The row of a win's prize; 0 when it has none.
-static int prizeFor(Context& context, EMatchType type, int wins) {
+// Returns 0 if this win has no prize.
+static int timedModePrizeRow(Context& context, EMatchType type, int wins) {
     const int mode = static_cast<int>(type) - static_cast<int>(EMatchType::Mirror) + 1;
-    if (const Tables::Table* table = context.tables.find(prizeTable))
+    if (const Tables::Table* table = context.tables.find(timedModePrizeTable))
         for (const auto& [row, cells] : table->rows)
-            if (context.tables.number(prizeTable, row, "type") == mode &&
-                context.tables.number(prizeTable, row, "victory") == wins)
+            if (context.tables.number(timedModePrizeTable, row, "type") == mode &&
+                context.tables.number(timedModePrizeTable, row, "victory") == wins)
                 return row;
     return 0;
 }
 
-static OneItem goodOf(Context& context, int prize) {
-    constexpr int isChest = 2, firstChest = 10100;
-    const int item = context.tables.number(prizeTable, prize, "item_id");
-    const bool isInChest = context.tables.number(prizeTable, prize, "reward_type") == isChest;
-    return {isInChest ? firstChest + item : item, context.tables.number(prizeTable, prize, "number")};
+static OneItem timedModePrizeItem(Context& context, int prizeRow) {
+    constexpr int isChest = 2, chestIdOffset = 10100;
+    const int item = context.tables.number(timedModePrizeTable, prizeRow, "item_id");
+    const bool isInChest = context.tables.number(timedModePrizeTable, prizeRow, "reward_type") == isChest;
+    return {isInChest ? chestIdOffset + item : item, context.tables.number(timedModePrizeTable, prizeRow, "number")};
 }
 
-static bool isWaiting(const TimedModeBook& book, int step) {
-    return step >= 1 && step <= book.wins && std::ranges::count(book.claimed, step) == 0;
+static bool isPrizeClaimable(const TimedModeBook& book, int win) {
+    return win >= 1 && win <= book.wins && std::ranges::count(book.claimed, win) == 0;
 }
-static bool hasPrizes(const TimedModeBook& book) {
+static bool hasUnclaimedTimedModePrizes(const TimedModeBook& book) {
     return static_cast<int>(book.claimed.size()) < book.wins;
 }
 
-// What nobody has taken by the end arrives as a letter.
-static void sendPrizes(Context& context, const std::string& playerId, TimedModeBook& book) {
-    constexpr int letter = 21;
+static void mailUnclaimedTimedModePrizes(Context& context, const std::string& playerId, TimedModeBook& book) {
+    constexpr int mailRow = 21;
     std::vector<OneItem> gifts;
-    for (int step = 1; step <= book.wins; ++step) {
-        if (!isWaiting(book, step)) continue;
-        gifts.push_back(goodOf(context, prizeFor(context, book.type, step)));
-        book.claimed.push_back(step);
+    for (int win = 1; win <= book.wins; ++win) {
+        if (!isPrizeClaimable(book, win)) continue;
+        gifts.push_back(timedModePrizeItem(context, timedModePrizeRow(context, book.type, win)));
+        book.claimed.push_back(win);
     }
-    if (!gifts.empty()) post(context, playerId, {.row = letter, .gifts = gifts});
+    if (!gifts.empty()) sendMail(context, playerId, {.row = mailRow, .gifts = gifts});
 }
 
-static void closeMode(Context& context, const std::string& playerId) {
-    sendPrizes(context, playerId, context.book<TimedModeBook>(playerId));
+static void mailPrizesAfterTimedMode(Context& context, const std::string& playerId) {
+    mailUnclaimedTimedModePrizes(context, playerId, context.editBook<TimedModeBook>(playerId));
 }
-static const Job<&closeMode> closings{"timed mode"};
+static const Job<&mailPrizesAfterTimedMode> mailPrizesAfterTimedModeJob{"timed mode"};
 
-static void startTimedMode(Context& context, const CG_Activity_GlobalChallengeStart_Rqst& request) {
+static void startTimedModeRun(Context& context, const CG_Activity_GlobalChallengeStart_Rqst& request) {
     using Reply = GC_Activity_GlobalChallengeStart_Rspd;
     const auto refuse = [&](EServerError code, const char* why) { context.refuse<Reply>(code, why); };
-    const std::optional<OpenMode> open = openMode(context);
-    if (!open || open->type != request.matchType || context.player->rankMax < context.tables.parameter(modesFromRank))
+    const std::optional<OpenTimedMode> open = currentTimedMode(context);
+    if (!open || open->type != request.matchType ||
+        context.player->rankMax < context.tables.parameter(timedModeUnlockRank))
         return refuse(EServerError::Refused, "This mode isn't open");
-    TimedModeBook& book = context.book<TimedModeBook>();
+    TimedModeBook& book = context.editBook<TimedModeBook>();
     if (book.season != open->season) {
-        sendPrizes(context, context.player->id, book);
+        mailUnclaimedTimedModePrizes(context, context.player->id, book);
         book = {.season = open->season, .type = open->type};
     }
     if (book.state == EChallengeState::InChallenge)
         return refuse(EServerError::Refused, "You are in the middle of a run");
-    if (hasPrizes(book)) return refuse(EServerError::Refused, "Take your prizes first");
-    if (book.wins >= context.tables.parameter(winsInModes))
+    if (hasUnclaimedTimedModePrizes(book)) return refuse(EServerError::Refused, "Take your prizes first");
+    if (book.wins >= context.tables.parameter(maxTimedModeWins))
         return refuse(EServerError::Refused, "You have won every prize here");
     if (book.runs > 0 && !context.change(Amount::Gem, -context.tables.parameter(gemsForAnotherRun)))
         return refuse(EServerError::TooPoor, "Not enough gems");
@@ -253,70 +259,71 @@ static void startTimedMode(Context& context, const CG_Activity_GlobalChallengeSt
     book.losses = 0;
     book.state = EChallengeState::InChallenge;
     context.schedule("timed mode", open->ends, context.player->id);
-    context.reply<Reply>().globalChallengeActivity = recordOf(context, open->type);
+    context.reply<Reply>().globalChallengeActivity = timedModeForClient(context, open->type);
 }
-static const Handles<&startTimedMode> modeStarts;
+static const RegisterHandler<&startTimedModeRun> startTimedModeRunHandler;
 
-void countTimedMode(Context& context, const Player& player, EMatchType type, bool isWin) {
-    TimedModeBook& book = context.book<TimedModeBook>(player.id);
+void countTimedModeResult(Context& context, const Player& player, EMatchType type, bool isWin) {
+    TimedModeBook& book = context.editBook<TimedModeBook>(player.id);
     if (book.type != type || book.state != EChallengeState::InChallenge) return;
     ++(isWin ? book.wins : book.losses);
-    const bool isOver =
-        book.wins >= context.tables.parameter(winsInModes) || book.losses >= context.tables.parameter(lossesInModes);
+    const bool isOver = book.wins >= context.tables.parameter(maxTimedModeWins) ||
+                        book.losses >= context.tables.parameter(maxTimedModeLosses);
     if (isOver) book.state = EChallengeState::EndChallenge;
-    // The mode closed during the fight.
-    if (!isOpen(context, book)) sendPrizes(context, player.id, book);
+    // The mode has closed during the fight, so the player can't claim the prizes any more.
+    if (!isTimedModeStillOpen(context, book)) mailUnclaimedTimedModePrizes(context, player.id, book);
 }
 
-static void givePrize(Context& context, const CG_Activity_GlobalChallengeReward_Rqst& request) {
+static void claimTimedModePrize(Context& context, const CG_Activity_GlobalChallengeReward_Rqst& request) {
     using Reply = GC_Activity_GlobalChallengeReward_Rspd;
-    TimedModeBook& book = context.book<TimedModeBook>();
-    if (book.type != request.matchType || !isWaiting(book, request.rewardId)) {
+    TimedModeBook& book = context.editBook<TimedModeBook>();
+    if (book.type != request.matchType || !isPrizeClaimable(book, request.rewardId)) {
         context.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
         return;
     }
     book.claimed.push_back(request.rewardId);
     Reply& reply = context.reply<Reply>();
-    const OneItem good = goodOf(context, prizeFor(context, book.type, request.rewardId));
-    const Reward won = reward(context, *context.player, good.itemId, good.count);
+    const OneItem good = timedModePrizeItem(context, timedModePrizeRow(context, book.type, request.rewardId));
+    const Reward won = giveReward(context, *context.player, good.itemId, good.count);
     reply.chestId = won.chestId;
     reply.itemList = won.items;
-    reply.globalChallengeActivity = recordOf(context, book.type);
+    reply.globalChallengeActivity = timedModeForClient(context, book.type);
 }
-static const Handles<&givePrize> prizes;
+static const RegisterHandler<&claimTimedModePrize> claimTimedModePrizeHandler;
 
-// ---- For trying out
+// ---- Debug commands
 
-// "mode 5" lets time go by until that one is open, "run 1" begins a challenge for nothing and "run 3" a mode, "wins 4"
-// and "losses 2" are what the run has then.
-static void moveRun(Context& context, const std::string& name, int number, bool& known) {
+// The debug command "mode 5" advances the clock until the timed mode of match type 5 opens. "run 1" starts challenge 1
+// without its fee, or a timed mode by its match type. "wins 4" and "losses 2" set the results of the current run.
+static void runChallengeCommand(Context& context, const std::string& name, int number, bool& isHandled) {
     if (name != "mode" && name != "run" && name != "wins" && name != "losses") return;
-    ChallengeBook& run = context.book<ChallengeBook>();
-    TimedModeBook& mode = context.book<TimedModeBook>();
-    const std::optional<OpenMode> open = openMode(context);
+    ChallengeBook& run = context.editBook<ChallengeBook>();
+    TimedModeBook& mode = context.editBook<TimedModeBook>();
+    const std::optional<OpenTimedMode> open = currentTimedMode(context);
     if (name == "mode") {
         constexpr int longest = 100;
         for (int days = 0; days < longest; ++days)
-            if (const auto then = modeAt(context, context.seconds() + days * day);
-                then && static_cast<int>(then->type) == number)
-                return DebugCommand::run(context, "time", days == 0 ? 0 : days * day - context.seconds() % day, known);
+            if (const auto opening = timedModeAt(context, context.seconds() + days * day);
+                opening && static_cast<int>(opening->type) == number)
+                return DebugCommand::run(context, "time", days == 0 ? 0 : days * day - context.seconds() % day,
+                                         isHandled);
     } else if (name == "run" && number <= static_cast<int>(EChallengeType::Final)) {
         run = {.type = static_cast<EChallengeType>(number),
                .state = number == 0 ? EChallengeState::NoChallenge : EChallengeState::InChallenge};
-        known = true;
+        isHandled = true;
     } else if (name == "run" && open && static_cast<int>(open->type) == number) {
         mode = {.season = open->season, .type = open->type, .state = EChallengeState::InChallenge, .runs = 1};
         context.schedule("timed mode", open->ends, context.player->id);
-        known = true;
+        isHandled = true;
     } else if ((name == "wins" || name == "losses") && number > 0) {
-        known = true;
+        isHandled = true;
         const bool isWin = name == "wins";
-        if (run.runs()) (isWin ? run.wins : run.losses) = number - 1;
+        if (run.isRunning()) (isWin ? run.wins : run.losses) = number - 1;
         if (mode.state == EChallengeState::InChallenge) (isWin ? mode.wins : mode.losses) = number - 1;
-        countChallenge(context, *context.player, isWin);
-        countTimedMode(context, *context.player, mode.type, isWin);
+        countChallengeResult(context, *context.player, isWin);
+        countTimedModeResult(context, *context.player, mode.type, isWin);
     }
 }
-static const DebugCommand runOrders{&moveRun};
+static const DebugCommand runChallengeCommandHook{&runChallengeCommand};
 
 }  // namespace server

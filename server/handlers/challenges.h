@@ -7,38 +7,36 @@
 
 namespace server {
 
-// The run of a lasting challenge; a player has one at a time.
+// The player's run of a challenge that is always open. They can play only one of these challenges at a time.
 struct ChallengeBook {
     EChallengeType type = EChallengeType::None;
     EChallengeState state = EChallengeState::NoChallenge;
     int wins = 0, losses = 0;
-    int day = 0, commonRuns = 0, finalRuns = 0;  // begun today
+    int day = 0, commonRuns = 0, finalRuns = 0;  // runs begun on `day`
     FIELDS(ChallengeBook, type, state, wins, losses, day, commonRuns, finalRuns)
 
-    bool runs() const { return state == EChallengeState::InChallenge; }
+    bool isRunning() const { return state == EChallengeState::InChallenge; }
 };
 
-// What a player has reached in the timed mode that is open, or that he played last. Wins stay over all his runs in it.
+// The player's progress in the timed mode that they played last. Wins add up over all runs until the mode closes.
 struct TimedModeBook {
-    int season = 0;  // which opening of a mode, counted since 1970
+    int season = 0;  // counts the openings of timed modes since 1970
     EMatchType type = EMatchType::Fight;
     EChallengeState state = EChallengeState::NoChallenge;
     int wins = 0, losses = 0, runs = 0;
-    std::vector<int> claimed;  // wins whose prizes he has
+    std::vector<int> claimed;  // numbers of the wins whose prizes were claimed
     FIELDS(TimedModeBook, season, type, state, wins, losses, runs, claimed)
 };
 
-// Whether this timed mode is on today.
 bool isTimedModeOpen(Context& context, EMatchType type);
-// Whether he may fight in this mode now.
-bool runsTimedMode(Context& context, EMatchType type);
+// Returns whether the mode is open and the requesting player has started a run in it.
+bool canFightInTimedMode(Context& context, EMatchType type);
 
-// A fight of a run has ended. Whoever fights without one, by a debug command, loses and wins nothing.
-void countChallenge(Context& context, const Player& player, bool isWin);
-void countTimedMode(Context& context, const Player& player, EMatchType type, bool isWin);
+// Adds a result to the player's run, if they have one. Enough wins or losses end the run.
+void countChallengeResult(Context& context, const Player& player, bool isWin);
+void countTimedModeResult(Context& context, const Player& player, EMatchType type, bool isWin);
 
-// News for the player who asks.
-void tellChallenges(Context& context);
-void tellTimedMode(Context& context, EMatchType type);
+void pushChallenges(Context& context);
+void pushTimedMode(Context& context, EMatchType type);
 
 }  // namespace server

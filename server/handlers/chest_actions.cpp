@@ -1,4 +1,4 @@
-// What players do with their chests: begin to unlock one, line up the next, open it in time or before it.
+// Requests for the chests that a player has won: unlocking, queuing and opening them.
 #include <algorithm>
 
 #include "server/handlers/adverts.h"
@@ -6,120 +6,128 @@
 
 namespace server {
 
-static constexpr Parameter minutesOfAVideo{50110};
+static constexpr Parameter minutesSavedPerAdvert{50110};
 
-// Null for an empty place or one that isn't there. Whoever is next in line has begun.
-static ChestSlot* slotAt(Context& context, int place) {
-    followQueue(context, context.book<ChestBook>());
-    std::vector<ChestSlot>& slots = context.book<ChestBook>().slots;
-    const bool exists = place >= 0 && place < static_cast<int>(slots.size());
-    ChestSlot* slot = exists ? &slots[static_cast<size_t>(place)] : nullptr;
+// Starts the queued chest if its turn has come, and returns the player's chests.
+static ChestBook& updateChests(Context& context) {
+    ChestBook& book = context.editBook<ChestBook>();
+    startQueuedChest(context, book);
+    return book;
+}
+
+static ChestSlot* findFilledSlot(ChestBook& book, int index) {
+    const bool exists = index >= 0 && index < static_cast<int>(book.slots.size());
+    ChestSlot* slot = exists ? &book.slots[static_cast<size_t>(index)] : nullptr;
     return slot && slot->chestId != 0 ? slot : nullptr;
 }
 
-// A refusal tells how things stand, too.
+// Adds the current chests to the error reply, as the client may show outdated ones.
 template <class Reply>
-static void refuse(Context& context, EServerError code, std::string_view why) {
-    context.refuse<Reply>(code, why).chestList = chestList(context, context.book<ChestBook>());
+static void refuseWithChests(Context& context, EServerError code, std::string_view why) {
+    context.refuse<Reply>(code, why).chestList = chestsForClient(context, context.editBook<ChestBook>());
 }
 
-static void unlock(Context& context, const CG_Chest_Unlock_Rqst& request) {
+static void startUnlockingChest(Context& context, const CG_Chest_Unlock_Rqst& request) {
     using Reply = GC_Chest_Unlock_Rspd;
-    ChestBook& book = context.book<ChestBook>();
-    ChestSlot* slot = slotAt(context, request.chestIdx);
-    if (!slot) return refuse<Reply>(context, EServerError::Refused, "There is no such chest here");
+    ChestBook& book = updateChests(context);
+    ChestSlot* slot = findFilledSlot(book, request.chestIdx);
+    if (!slot) return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");
     if (slot->readyAt == 0) {
-        if (book.unlocking(context)) return refuse<Reply>(context, EServerError::Refused, "Another chest is unlocking");
-        slot->readyAt = book.freeAt = context.seconds() + unlockSeconds(context, context.player->id, slot->chestId);
+        if (book.findUnlockingSlot(context))
+            return refuseWithChests<Reply>(context, EServerError::Refused, "Another chest is unlocking");
+        slot->readyAt = book.freeAt = context.seconds() + secondsToUnlock(context, context.player->id, slot->chestId);
         slot->spedUp = book.fastUntil > context.seconds();
     }
-    context.reply<Reply>().chestList = chestList(context, book);
+    context.reply<Reply>().chestList = chestsForClient(context, book);
 }
-static const Handles<&unlock> unlocking;
+static const RegisterHandler<&startUnlockingChest> startUnlockingChestHandler;
 
-static void queue(Context& context, const CG_Chest_Queue_Rqst& request) {
+static void queueChest(Context& context, const CG_Chest_Queue_Rqst& request) {
     using Reply = GC_Chest_Queue_Rspd;
-    ChestBook& book = context.book<ChestBook>();
-    ChestSlot* slot = slotAt(context, request.chestIdx);
+    ChestBook& book = updateChests(context);
+    ChestSlot* slot = findFilledSlot(book, request.chestIdx);
     bool privileged = false;
-    AskPrivilege::run(context, *context.player, privileged);
-    if (!privileged) return refuse<Reply>(context, EServerError::Refused, "Chests only line up with a month card");
+    AskSubscriberPrivileges::run(context, *context.player, privileged);
+    if (!privileged)
+        return refuseWithChests<Reply>(context, EServerError::Refused, "Chests only line up with a month card");
     if (!slot || slot->readyAt != 0)
-        return refuse<Reply>(context, EServerError::Refused, "There is no such chest here");
+        return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");
     for (ChestSlot& other : book.slots) other.queued = 0;
     slot->queued = 1;
-    if (!book.unlocking(context)) book.freeAt = context.seconds();
+    if (!book.findUnlockingSlot(context)) book.freeAt = context.seconds();
+    startQueuedChest(context, book);
     Reply& reply = context.reply<Reply>();
     reply.chestIdx = request.chestIdx;
-    reply.chestList = chestList(context, book);
+    reply.chestList = chestsForClient(context, book);
 }
-static const Handles<&queue> queuing;
+static const RegisterHandler<&queueChest> queueChestHandler;
 
-// Empties the place and gives what was in it.
 template <class Reply>
-static void open(Context& context, ChestSlot& slot, int place) {
-    ChestBook& book = context.book<ChestBook>();
+static void openChestInSlot(Context& context, ChestSlot& slot, int index) {
+    ChestBook& book = context.editBook<ChestBook>();
     const int chest = slot.chestId;
-    // The next one needn't wait for a time that was bought.
+    // If the chest was opened before it was ready, the queued one can start now.
     if (slot.readyAt > context.seconds()) book.freeAt = context.seconds();
     slot = {};
+    startQueuedChest(context, book);
     Reply& reply = context.reply<Reply>();
-    reply.chestIdx = place;
+    reply.chestIdx = index;
     reply.chestId = chest;
-    reply.chestList = chestList(context, book);
+    reply.chestList = chestsForClient(context, book);
     reply.itemList = openChest(context, *context.player, chest);
 }
 
-static void openInTime(Context& context, const CG_Chest_Open_Rqst& request) {
+static void openReadyChestOrPayGems(Context& context, const CG_Chest_Open_Rqst& request) {
     using Reply = GC_Chest_Open_Rspd;
-    ChestSlot* slot = slotAt(context, request.chestIdx);
-    if (!slot) return refuse<Reply>(context, EServerError::Refused, "There is no such chest here");
-    // The player sees a countdown of his own, which may be ahead by a moment.
-    constexpr int ahead = 2;
-    const int left = slot->readyAt == 0 ? unlockSeconds(context, context.player->id, slot->chestId)
-                                        : slot->readyAt - context.seconds() - ahead;
-    const bool ready = slot->readyAt != 0 && left <= 0;
-    if (!ready && request.useGem != 1)
-        return refuse<Reply>(context, EServerError::Refused, "This chest isn't ready yet");
-    if (!ready && !context.change(Amount::Gem, -gemsToOpen(context, left)))
-        return refuse<Reply>(context, EServerError::TooPoor, "Not enough gems");
-    open<Reply>(context, *slot, request.chestIdx);
+    ChestSlot* slot = findFilledSlot(updateChests(context), request.chestIdx);
+    if (!slot) return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");
+    // The client's own countdown may end a moment earlier than the server's.
+    constexpr int tolerance = 2;
+    const int secondsLeft = slot->readyAt == 0 ? secondsToUnlock(context, context.player->id, slot->chestId)
+                                               : slot->readyAt - context.seconds() - tolerance;
+    const bool isReady = slot->readyAt != 0 && secondsLeft <= 0;
+    if (!isReady && request.useGem != 1)
+        return refuseWithChests<Reply>(context, EServerError::Refused, "This chest isn't ready yet");
+    if (!isReady && !context.change(Amount::Gem, -gemsToSkipWait(context, secondsLeft)))
+        return refuseWithChests<Reply>(context, EServerError::TooPoor, "Not enough gems");
+    openChestInSlot<Reply>(context, *slot, request.chestIdx);
 }
-static const Handles<&openInTime> opening;
+static const RegisterHandler<&openReadyChestOrPayGems> openReadyChestOrPayGemsHandler;
 
-static void openWithKeys(Context& context, const CG_Chest_KeyOpen_Rqst& request) {
+static void openChestWithKeys(Context& context, const CG_Chest_KeyOpen_Rqst& request) {
     using Reply = GC_Chest_KeyOpen_Rspd;
-    ChestSlot* slot = slotAt(context, request.chestIdx);
-    if (!slot) return refuse<Reply>(context, EServerError::Refused, "There is no such chest here");
-    const bool ready = slot->readyAt != 0 && slot->readyAt <= context.seconds();
-    if (!ready && !context.change(Amount::ChestKey, -keysFor(context, slot->chestId)))
-        return refuse<Reply>(context, EServerError::TooPoor, "Not enough keys");
-    open<Reply>(context, *slot, request.chestIdx);
+    ChestSlot* slot = findFilledSlot(updateChests(context), request.chestIdx);
+    if (!slot) return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");
+    const bool isReady = slot->readyAt != 0 && slot->readyAt <= context.seconds();
+    if (!isReady && !context.change(Amount::ChestKey, -keysToOpen(context, slot->chestId)))
+        return refuseWithChests<Reply>(context, EServerError::TooPoor, "Not enough keys");
+    openChestInSlot<Reply>(context, *slot, request.chestIdx);
 }
-static const Handles<&openWithKeys> keyOpening;
+static const RegisterHandler<&openChestWithKeys> openChestWithKeysHandler;
 
-// An advert takes an hour off the chest that unlocks. In its last hour it opens at once.
-static void hurry(Context& context, EAdType type) {
+// An advert shortens the current unlocking by a fixed time. If no more than this time is left, an advert of the type
+// ChestOpen opens the chest at once.
+static void speedUpChestByAdvert(Context& context, EAdType type) {
     if (type != EAdType::ChestSpeedUp && type != EAdType::ChestOpen) return;
-    ChestBook& book = context.book<ChestBook>();
-    ChestSlot* slot = book.unlocking(context);
+    ChestBook& book = context.editBook<ChestBook>();
+    ChestSlot* slot = book.findUnlockingSlot(context);
     if (!slot) return;
-    const int hour = context.tables.parameter(minutesOfAVideo) * 60;
+    const int advertSeconds = context.tables.parameter(minutesSavedPerAdvert) * 60;
     const int chest = slot->chestId;
-    const bool opens = type == EAdType::ChestOpen && slot->readyAt - context.seconds() <= hour;
+    const bool opens = type == EAdType::ChestOpen && slot->readyAt - context.seconds() <= advertSeconds;
     if (opens) {
         *slot = {};
         book.freeAt = context.seconds();
     } else {
-        slot->readyAt = book.freeAt = std::max(slot->readyAt - hour, context.seconds());
+        slot->readyAt = book.freeAt = std::max(slot->readyAt - advertSeconds, context.seconds());
         slot->spedUp = 1;
     }
-    context.reply<GC_Chest_Info_Rspd>() = chestInfo(context);
+    sendChests(context);
     if (!opens) return;
     GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
     reveal.chestId = chest;
     reveal.itemList = openChest(context, *context.player, chest);
 }
-static const AtAdvert chestAdvert{&hurry};
+static const AtAdvertWatched speedUpChestByAdvertHook{&speedUpChestByAdvert};
 
 }  // namespace server

@@ -10,64 +10,65 @@
 
 namespace server {
 
-static constexpr Parameter percentFaster{50114}, gemsForTenMinutes{30003}, hoursFaster{50115}, minutesOfTheFirst{50111};
-static constexpr int minutesOfWood = 50104, keysForWood = 50107;  // then those of iron and gold
+static constexpr Parameter percentFasterAfterNewRank{50114}, gemsForTenMinutes{30003}, hoursFasterAfterNewRank{50115},
+    starterChestMinutes{50111};
+static constexpr int woodenChestMinutesParameter = 50104,
+                     woodenChestKeysParameter = 50107;  // parameters for wooden chests; those for iron and gold follow
 
-static constexpr int slotCount = 4;
+static constexpr int chestSlotCount = 4;
 
-// Chests won in fights are numbered 102xy: x is 0 for wood, 1 for iron, 2 for gold. The first one is a present.
-static int materialOf(int chestId) {
-    return chestId == firstChest ? -1 : chestId / 10 % 10;
+// Returns 0 for wood, 1 for iron and 2 for gold: the tens digit of the id. Returns -1 for the starter chest.
+static int chestMaterial(int chestId) {
+    return chestId == starterChest ? -1 : chestId / 10 % 10;
 }
 
-void ChestBook::begin(Context& context) {
-    slots.resize(slotCount);
-    slots[0] = {firstChest, context.seconds()};
+void ChestBook::initialize(Context& context) {
+    slots.resize(chestSlotCount);
+    slots[0] = {starterChest, context.seconds()};
 }
 
-ChestSlot* ChestBook::unlocking(const Context& context) {
-    const auto busy =
+ChestSlot* ChestBook::findUnlockingSlot(const Context& context) {
+    const auto unlocking =
         std::ranges::find_if(slots, [&](const ChestSlot& slot) { return slot.readyAt > context.seconds(); });
-    return busy == slots.end() ? nullptr : &*busy;
+    return unlocking == slots.end() ? nullptr : &*unlocking;
 }
 
-void followQueue(Context& context, ChestBook& book) {
+void startQueuedChest(Context& context, ChestBook& book) {
     const auto next = std::ranges::find(book.slots, 1, &ChestSlot::queued);
-    if (next == book.slots.end() || book.unlocking(context)) return;
+    if (next == book.slots.end() || book.findUnlockingSlot(context)) return;
     next->queued = 0;
     next->readyAt = book.freeAt =
-        std::min(book.freeAt, context.seconds()) + unlockSeconds(context, context.player->id, next->chestId);
+        std::min(book.freeAt, context.seconds()) + secondsToUnlock(context, context.player->id, next->chestId);
 }
 
-bool addChest(Context& context, const Player& whose, int chestId) {
-    std::vector<ChestSlot>& slots = context.book<ChestBook>(whose.id).slots;
+bool addChest(Context& context, const Player& player, int chestId) {
+    std::vector<ChestSlot>& slots = context.editBook<ChestBook>(player.id).slots;
     const auto free = std::ranges::find(slots, 0, &ChestSlot::chestId);
     if (free == slots.end()) return false;
     *free = {chestId};
     return true;
 }
 
-int unlockSeconds(Context& context, const std::string& playerId, int chestId) {
-    const int material = materialOf(chestId);
-    const int minutes =
-        context.tables.parameter(material < 0 ? minutesOfTheFirst : Parameter{minutesOfWood + material});
+int secondsToUnlock(Context& context, const std::string& playerId, int chestId) {
+    const int material = chestMaterial(chestId);
+    const int minutes = context.tables.parameter(material < 0 ? starterChestMinutes
+                                                              : Parameter{woodenChestMinutesParameter + material});
     const bool isFast = context.readBook<ChestBook>(playerId).fastUntil > context.seconds();
-    const int seconds = minutes * 60 * (isFast ? 100 - context.tables.parameter(percentFaster) : 100) / 100;
+    const int seconds = minutes * 60 * (isFast ? 100 - context.tables.parameter(percentFasterAfterNewRank) : 100) / 100;
     return seconds - seconds * talentValue(context, playerId, TalentEffect::ChestSpeed) / 100;
 }
 
-int keysFor(Context& context, int chestId) {
-    return context.tables.parameter(Parameter{keysForWood + std::max(materialOf(chestId), 0)});
+int keysToOpen(Context& context, int chestId) {
+    return context.tables.parameter(Parameter{woodenChestKeysParameter + std::max(chestMaterial(chestId), 0)});
 }
 
-int gemsToOpen(Context& context, int seconds) {
+int gemsToSkipWait(Context& context, int seconds) {
     return seconds < 1 ? 0 : (seconds + 599) / 600 * context.tables.parameter(gemsForTenMinutes);
 }
 
-std::vector<ChestListItem> chestList(Context& context, ChestBook& book) {
-    followQueue(context, book);
-    const bool adverts = advertsLeft(context, context.player->id, EAdType::ChestSpeedUp) > 0 &&
-                         advertsLeft(context, context.player->id, EAdType::ChestOpen) > 0;
+std::vector<ChestListItem> chestsForClient(Context& context, const ChestBook& book) {
+    const bool hasAdverts = advertsLeft(context, context.player->id, EAdType::ChestSpeedUp) > 0 &&
+                            advertsLeft(context, context.player->id, EAdType::ChestOpen) > 0;
     std::vector<ChestListItem> list;
     for (const ChestSlot& slot : book.slots) {
         ChestListItem& item = list.emplace_back();
@@ -75,33 +76,33 @@ std::vector<ChestListItem> chestList(Context& context, ChestBook& book) {
         item.chestId = slot.chestId;
         item.isUnlock = slot.readyAt != 0;
         item.cdTime = slot.readyAt != 0 ? std::max(slot.readyAt - context.seconds(), 0)
-                                        : unlockSeconds(context, context.player->id, slot.chestId);
-        item.canAd = adverts && item.isUnlock && item.cdTime > 0;
+                                        : secondsToUnlock(context, context.player->id, slot.chestId);
+        item.canAd = hasAdverts && item.isUnlock && item.cdTime > 0;
         item.speedUp = slot.spedUp;
         item.queuing = slot.queued;
-        item.costKey = keysFor(context, slot.chestId);
+        item.costKey = keysToOpen(context, slot.chestId);
     }
     return list;
 }
 
-GC_Chest_Info_Rspd chestInfo(Context& context) {
-    ChestBook& book = context.book<ChestBook>();
-    GC_Chest_Info_Rspd reply;
-    reply.chestList = chestList(context, book);
+void sendChests(Context& context) {
+    ChestBook& book = context.editBook<ChestBook>();
+    startQueuedChest(context, book);
+    GC_Chest_Info_Rspd& reply = context.reply<GC_Chest_Info_Rspd>();
+    reply.chestList = chestsForClient(context, book);
     reply.rankUpSpeedRemainTime = std::max(book.fastUntil - context.seconds(), 0);
     reply.keyCount = context.player->chestKeys;
     reply.keyOpening = 1;
-    return reply;
 }
 
-static void sendChests(Context& context, const CG_Chest_Info_Rqst& request) {
-    context.reply<GC_Chest_Info_Rspd>() = chestInfo(context);
+static void answerChestRequest(Context& context, const CG_Chest_Info_Rqst& request) {
+    sendChests(context);
 }
-static const Handles<&sendChests> info;
+static const RegisterHandler<&answerChestRequest> answerChestRequestHandler;
 
-// A new rank unlocks every chest that waits, and for a while the next ones unlock faster.
-static void celebrateRank(Context& context, Player& whose) {
-    ChestBook& book = context.book<ChestBook>(whose.id);
+// A new rank unlocks all of the player's chests. For some hours, their next chests then unlock faster.
+static void unlockChestsAtNewRank(Context& context, Player& player) {
+    ChestBook& book = context.editBook<ChestBook>(player.id);
     std::string unlocked;
     for (size_t i = 0; i < book.slots.size(); ++i) {
         ChestSlot& slot = book.slots[i];
@@ -110,19 +111,19 @@ static void celebrateRank(Context& context, Player& whose) {
         slot.queued = 0;
         unlocked += (unlocked.empty() ? "" : ",") + std::to_string(i);
     }
-    book.fastUntil = context.seconds() + context.tables.parameter(hoursFaster) * 3600;
+    book.fastUntil = context.seconds() + context.tables.parameter(hoursFasterAfterNewRank) * 3600;
     if (unlocked.empty()) return;
-    GC_Server_Event_Rspd& event = context.pushTo<GC_Server_Event_Rspd>(whose.id);
+    GC_Server_Event_Rspd& event = context.pushTo<GC_Server_Event_Rspd>(player.id);
     event.eventType = EServerEventType::RankUpUnlockChest;
     event.eventData = unlocked;
 }
-static const AtNewRank celebration{&celebrateRank};
+static const AtNewRank unlockChestsAtNewRankHook{&unlockChestsAtNewRank};
 
-// "chest 10201"
-static void findChest(Context& context, const std::string& name, int chestId, bool& known) {
+// The debug command "chest 10201" puts this chest into a free slot.
+static void runChestCommand(Context& context, const std::string& name, int chestId, bool& isHandled) {
     if (name == "chest" && context.tables.hasRow("chest_mobile", chestId))
-        known = addChest(context, *context.player, chestId);
+        isHandled = addChest(context, *context.player, chestId);
 }
-static const DebugCommand finding{&findChest};
+static const DebugCommand runChestCommandHook{&runChestCommand};
 
 }  // namespace server

@@ -8,39 +8,39 @@
 namespace server {
 
 struct ChestSlot {
-    int chestId = 0;  // 0: the slot is empty
-    int readyAt = 0;  // Unix second; 0 before the unlocking has begun
+    int chestId = 0;  // 0 for an empty slot
+    int readyAt = 0;  // Unix second at which the chest is unlocked; 0 while nobody has started to unlock it
     int spedUp = 0;
-    int queued = 0;  // unlocks when the one before it is ready
+    int queued = 0;  // 1: starts to unlock as soon as the current one is done
     FIELDS(ChestSlot, chestId, readyAt, spedUp, queued)
 };
 
-// The one that a new player finds.
-constexpr int firstChest = 10113;
+// The chest in the first slot of each new player.
+constexpr int starterChest = 10113;
 
 // The chests that a player has won and not opened yet.
 struct ChestBook {
     std::vector<ChestSlot> slots;
-    int fastUntil = 0;  // Unix second until which chests unlock faster, after a new rank
-    int freeAt = 0;     // Unix second at which the last unlocking ended, or will
+    int fastUntil = 0;  // Unix second until which chests unlock faster after a new rank
+    int freeAt = 0;     // Unix second at which the last unlocking ended or will end
     FIELDS(ChestBook, slots, fastUntil, freeAt)
 
-    void begin(Context& context);
-    // Null when none unlocks.
-    ChestSlot* unlocking(const Context& context);
+    void initialize(Context& context);
+    // Returns the slot whose chest is unlocking now, or null.
+    ChestSlot* findUnlockingSlot(const Context& context);
 };
 
-// The next in line begins when the one before it ended, whoever looked then.
-void followQueue(Context& context, ChestBook& book);
-// False when all slots are taken.
-bool addChest(Context& context, const Player& whose, int chestId);
-// Seconds that this kind of chest takes to unlock, and the keys that open it at once.
-int unlockSeconds(Context& context, const std::string& playerId, int chestId);
-int keysFor(Context& context, int chestId);
-// Gems that open a chest at once: a price for each started ten minutes.
-int gemsToOpen(Context& context, int seconds);
-std::vector<ChestListItem> chestList(Context& context, ChestBook& book);
-
-GC_Chest_Info_Rspd chestInfo(Context& context);
+// Starts to unlock the queued chest if no other chest is unlocking. Counts its time from the end of the last unlocking,
+// which may be long before this request.
+void startQueuedChest(Context& context, ChestBook& book);
+// Puts a chest into a free slot. Returns false if there is none.
+bool addChest(Context& context, const Player& player, int chestId);
+// Returns how long this chest takes to unlock for this player, with their talents and bonuses.
+int secondsToUnlock(Context& context, const std::string& playerId, int chestId);
+int keysToOpen(Context& context, int chestId);
+// Returns the price for skipping a waiting time. It rises with every ten minutes begun.
+int gemsToSkipWait(Context& context, int seconds);
+std::vector<ChestListItem> chestsForClient(Context& context, const ChestBook& book);
+void sendChests(Context& context);
 
 }  // namespace server

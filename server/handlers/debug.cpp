@@ -6,8 +6,9 @@
 
 namespace server {
 
-// "coin 100", "gem -5", "exp 20", "cup 30", "key 1": the amounts are added. Features know more.
-static void runCommand(Context& context, const CG_GM_Cmd_Rqst& request) {
+// The debug commands "coin 100", "gem -5", "exp 20", "cup 30" and "key 1" add to the player's amounts. Features add
+// further commands with DebugCommand.
+static void runDebugCommand(Context& context, const CG_GM_Cmd_Rqst& request) {
     if (!context.options.debug) {
         context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "This server takes no debug commands");
         return;
@@ -22,34 +23,34 @@ static void runCommand(Context& context, const CG_GM_Cmd_Rqst& request) {
     int amount = 0;
     words >> name >> amount;
     const auto kind = amounts.find(name);
-    bool known = kind != amounts.end() && context.change(kind->second, amount);
-    DebugCommand::run(context, name, amount, known);
-    if (known)
+    bool isHandled = kind != amounts.end() && context.change(kind->second, amount);
+    DebugCommand::run(context, name, amount, isHandled);
+    if (isHandled)
         context.reply<GC_GM_Cmd_Rspd>();
     else
         context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "Unknown command, or too little to take away");
 }
-static const Handles<&runCommand> command;
+static const RegisterHandler<&runDebugCommand> runDebugCommandHandler;
 
 namespace {
 struct ClockBook {
-    int ahead = 0;  // seconds; stays, for records tell the time that was reached
+    int ahead = 0;  // seconds; stored, because times in other records are those of the advanced clock
     FIELDS(ClockBook, ahead)
 };
 }  // namespace
 
-// "time 86400" lets a day go by.
-static void moveClock(Context& context, const std::string& name, int seconds, bool& known) {
+// The debug command "time 86400" advances the server's clock by a day.
+static void runTimeCommand(Context& context, const std::string& name, int seconds, bool& isHandled) {
     if (name != "time" || seconds < 0) return;
-    known = true;
-    context.book<ClockBook>("clock").ahead += seconds;
-    context.world.ahead += 1000LL * seconds;
+    isHandled = true;
+    context.editBook<ClockBook>("clock").ahead += seconds;
+    context.world.clockOffset += 1000LL * seconds;
 }
-static const DebugCommand timeLapse{&moveClock};
+static const DebugCommand runTimeCommandHook{&runTimeCommand};
 
-static void setClock(Context& context) {
-    context.world.ahead = 1000LL * context.readBook<ClockBook>("clock").ahead;
+static void restoreClockOffset(Context& context) {
+    context.world.clockOffset = 1000LL * context.readBook<ClockBook>("clock").ahead;
 }
-static const AtStart clockStart{&setClock, -10};
+static const AtServerStart restoreClockOffsetHook{&restoreClockOffset, -10};
 
 }  // namespace server

@@ -1,4 +1,4 @@
-// Gems for gold and runes, at the rates that the client offers.
+// Exchanges gems for gold and runes.
 #include <algorithm>
 
 #include "common/messages/shop.h"
@@ -6,48 +6,48 @@
 
 namespace server {
 
-static constexpr Parameter goldForAGem{10043}, gemsForARune{30001};
+static constexpr Parameter goldPerGem{10043}, gemsPerRune{30001};
 
-static void buyGold(Context& context, const CG_Item_GemBuyCoin_Rqst& request) {
+static void exchangeGemsForGold(Context& context, const CG_Item_GemBuyCoin_Rqst& request) {
     using Reply = GC_Item_GemBuyCoin_Rspd;
     if (request.gem <= 0 || !context.change(Amount::Gem, -request.gem)) {
         context.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = context.player->coin;
         return;
     }
-    const int64_t gold = int64_t{request.gem} * context.tables.parameter(goldForAGem);
+    const int64_t gold = int64_t{request.gem} * context.tables.parameter(goldPerGem);
     context.change(Amount::Coin, static_cast<int>(std::min<int64_t>(gold, INT32_MAX)));
     Reply& reply = context.reply<Reply>();
     reply.buyType = request.buyType;
     reply.buyArgs = request.buyArgs;
     reply.coin = context.player->coin;
 }
-static const Handles<&buyGold> gold;
+static const RegisterHandler<&exchangeGemsForGold> exchangeGemsForGoldHandler;
 
-static void buyRunes(Context& context, const CG_Item_GemBuyRune_Rqst& request) {
+static void exchangeGemsForRunes(Context& context, const CG_Item_GemBuyRune_Rqst& request) {
     using Reply = GC_Item_GemBuyRune_Rspd;
     const struct {
         Amount colour;
         int count;
-    } wishes[] = {{Amount::SpriteGreen, request.spriteGreen},
-                  {Amount::SpriteRed, request.spriteRed},
-                  {Amount::SpriteBlue, request.spriteBlue},
-                  {Amount::SpriteYellow, request.spriteYellow}};
-    constexpr int mostAtOnce = 10'000;
+    } purchases[] = {{Amount::SpriteGreen, request.spriteGreen},
+                     {Amount::SpriteRed, request.spriteRed},
+                     {Amount::SpriteBlue, request.spriteBlue},
+                     {Amount::SpriteYellow, request.spriteYellow}};
+    constexpr int largestCount = 10'000;
     int sum = 0;
-    for (const auto& [colour, count] : wishes) {
-        if (count < 0 || count > mostAtOnce) {
+    for (const auto& [colour, count] : purchases) {
+        if (count < 0 || count > largestCount) {
             context.refuse<Reply>(EServerError::Refused, "The request can't be read");
             return;
         }
         sum += count;
     }
-    if (!context.change(Amount::Gem, -sum * context.tables.parameter(gemsForARune))) {
+    if (!context.change(Amount::Gem, -sum * context.tables.parameter(gemsPerRune))) {
         context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
-    for (const auto& [colour, count] : wishes) context.change(colour, count);
+    for (const auto& [colour, count] : purchases) context.change(colour, count);
     context.reply<Reply>();
 }
-static const Handles<&buyRunes> runes;
+static const RegisterHandler<&exchangeGemsForRunes> exchangeGemsForRunesHandler;
 
 }  // namespace server

@@ -14,331 +14,339 @@
 #include "server/match/room.h"
 #include "server/residents.h"
 
-// Errands outside the town. Heroes who don't fight go there, are away for hours, and bring something home.
+// Players send heroes outside of their team on expeditions. The heroes return after some hours, and bring a reward.
 namespace server {
 
-static constexpr Parameter rankOfExpeditions{90}, hoursOfErrands{50304}, exchangesADay{50305}, priceOfExchange{50306},
-    moreExchanges{11006}, helpersADay{50307};
+static constexpr Parameter expeditionsUnlockRank{90}, expeditionRenewalHours{50304}, freeReplacementsPerDay{50305},
+    gemsForReplacement{50306}, extraReplacementsForSubscribers{11006}, maxHelpersPerDay{50307};
 
-static constexpr const char* errandTable = "expeditionreward_mobile";
-static constexpr const char* coachHouse = "expeditionlevelup_mobile";
+static constexpr const char* expeditionTable = "expeditionreward_mobile";
+static constexpr const char* expeditionLevelTable = "expeditionlevelup_mobile";
 
 namespace {
-struct Errand {
-    int id = 0;               // its row in the table
-    int backAt = 0;           // Unix second at which the team is back; 0: nobody has gone yet
-    int count = 0;            // of what it brings, as promised when they left
-    std::vector<int> heroes;  // on the road
-    std::string helper;       // who has lent a hero; empty: nobody
-    FIELDS(Errand, id, backAt, count, heroes, helper)
+struct Expedition {
+    int id = 0;               // row of the expedition table
+    int backAt = 0;           // Unix second at which the team returns; 0 before a team was sent
+    int count = 0;            // size of the reward, fixed when the team leaves
+    std::vector<int> heroes;  // heroes who are away; empty after their return
+    std::string helper;       // id of the guild member who lent a hero, or empty
+    FIELDS(Expedition, id, backAt, count, heroes, helper)
 
-    bool waits() const { return backAt == 0; }
-    bool isBack(int now) const { return !waits() && backAt <= now; }
+    bool isUnsent() const { return backAt == 0; }
+    bool hasReturned(int now) const { return !isUnsent() && backAt <= now; }
 };
-// Both sides know an errand by its place in the list. So places change only in answers that bring the whole list.
+// A player's expeditions ("errands"). A request names an expedition by its index, so send the whole list whenever the
+// order has changed.
 struct ErrandBook {
     int level = 1, exp = 0;
-    int renewedAt = 0, changedAt = 0;         // Unix seconds: others came; an errand took another place
-    int day = 0, exchanges = 0, helpers = 0;  // for nothing, and borrowed, on this day
-    std::vector<Errand> errands;
+    int renewedAt = 0, changedAt = 0;         // Unix seconds of the last renewal and the last change of the list
+    int day = 0, exchanges = 0, helpers = 0;  // free replacements and borrowed heroes on `day`
+    std::vector<Expedition> errands;
     FIELDS(ErrandBook, level, exp, renewedAt, changedAt, day, exchanges, helpers, errands)
 };
 }  // namespace
 
-static bool isRoadOpen(Context& context, const Player& whose) {
-    return whose.rankMax >= context.tables.parameter(rankOfExpeditions);
+static bool hasUnlockedExpeditions(Context& context, const Player& player) {
+    return player.rankMax >= context.tables.parameter(expeditionsUnlockRank);
 }
 
-// Who is back is free, and his player hears of it.
-static ErrandBook& errandsOf(Context& context, const Player& whose) {
-    ErrandBook& book = context.book<ErrandBook>(whose.id);
-    if (context.isNewDay(book.day)) book.exchanges = book.helpers = 0;
+// Makes returned heroes available again. Returns the player's expeditions.
+static ErrandBook& updateExpeditions(Context& context, const Player& player) {
+    ErrandBook& book = context.editBook<ErrandBook>(player.id);
+    if (context.advanceToToday(book.day)) book.exchanges = book.helpers = 0;
     book.changedAt = std::min(book.changedAt, context.seconds());  // the clock may have been set back
-    for (Errand& errand : book.errands) {
-        if (!errand.isBack(context.seconds())) continue;
-        for (const int hero : std::exchange(errand.heroes, {}))
-            if (OneItem* item = context.book<ItemBook>(whose.id).find(hero)) {
+    for (Expedition& expedition : book.errands) {
+        if (!expedition.hasReturned(context.seconds())) continue;
+        for (const int hero : std::exchange(expedition.heroes, {}))
+            if (OneItem* item = context.editBook<ItemBook>(player.id).find(hero)) {
                 item->expeditionState = item->expeditionRemainTime = 0;
-                tellItem(context, whose, *item);
+                pushItem(context, player, *item);
             }
     }
     return book;
 }
 
-// ---- What is offered
+// ---- Offered expeditions
 
-// First its stars by chance, then one of those; none that is there already.
-static int anyErrand(Context& context, const ErrandBook& book) {
+// Returns a random expedition that isn't in the list yet. Higher expedition levels bring more stars.
+static int drawExpedition(Context& context, const ErrandBook& book) {
     struct Kind {
         std::vector<int> ids, chances;
     };
     std::map<int, Kind> byStars;
-    for (const auto& [id, cells] : context.tables.find(errandTable)->rows) {
-        if (std::ranges::find(book.errands, id, &Errand::id) != book.errands.end()) continue;
-        Kind& kind = byStars[context.tables.number(errandTable, id, "star")];
+    for (const auto& [id, cells] : context.tables.find(expeditionTable)->rows) {
+        if (std::ranges::find(book.errands, id, &Expedition::id) != book.errands.end()) continue;
+        Kind& kind = byStars[context.tables.number(expeditionTable, id, "star")];
         kind.ids.push_back(id);
-        kind.chances.push_back(context.tables.number(errandTable, id, "refreshWeight"));
+        kind.chances.push_back(context.tables.number(expeditionTable, id, "refreshWeight"));
     }
     const auto draw = [&](const std::vector<int>& chances) {
-        return std::discrete_distribution<size_t>(chances.begin(), chances.end())(context.world.chance);
+        return std::discrete_distribution<size_t>(chances.begin(), chances.end())(context.world.random);
     };
     std::vector<const Kind*> kinds;
     std::vector<int> chances;
     for (const auto& [stars, kind] : byStars) {
         kinds.push_back(&kind);
-        chances.push_back(context.tables.number(coachHouse, book.level, "weight" + std::to_string(stars)));
+        chances.push_back(context.tables.number(expeditionLevelTable, book.level, "weight" + std::to_string(stars)));
     }
     const Kind& kind = *kinds.at(draw(chances));
     return kind.ids.at(draw(kind.chances));
 }
 
-// Those that nobody has taken become others.
-static void exchangeErrands(Context& context, ErrandBook& book) {
-    for (Errand& errand : book.errands)
-        if (errand.waits()) errand.id = anyErrand(context, book);
+static void replaceUnsentExpeditions(Context& context, ErrandBook& book) {
+    for (Expedition& expedition : book.errands)
+        if (expedition.isUnsent()) expedition.id = drawExpedition(context, book);
     book.changedAt = context.seconds();
 }
 
-static int secondsToNewErrands(Context& context, const ErrandBook& book) {
-    return book.renewedAt + context.tables.parameter(hoursOfErrands) * 3600 - context.seconds();
+static int secondsToExpeditionRenewal(Context& context, const ErrandBook& book) {
+    return book.renewedAt + context.tables.parameter(expeditionRenewalHours) * 3600 - context.seconds();
 }
 
-static void renewErrands(Context& context, ErrandBook& book) {
-    if (secondsToNewErrands(context, book) > 0) return;
-    exchangeErrands(context, book);
-    const size_t offered = static_cast<size_t>(context.tables.number(coachHouse, book.level, "taskNumber"));
-    while (book.errands.size() < offered) book.errands.push_back({anyErrand(context, book)});
+static void renewExpeditionsIfDue(Context& context, ErrandBook& book) {
+    if (secondsToExpeditionRenewal(context, book) > 0) return;
+    replaceUnsentExpeditions(context, book);
+    const size_t offered = static_cast<size_t>(context.tables.number(expeditionLevelTable, book.level, "taskNumber"));
+    while (book.errands.size() < offered) book.errands.push_back({drawExpedition(context, book)});
     book.renewedAt = context.seconds();
 }
 
-// Talents make them shorter, easier and richer.
-static int withTalents(Context& context, const Player& whose, int value, TalentEffect effect) {
-    const int percent = talentValue(context, whose.id, effect);
+static int withExpeditionTalents(Context& context, const Player& player, int value, TalentEffect effect) {
+    const int percent = talentValue(context, player.id, effect);
     return value * (effect == TalentEffect::RicherExpeditions ? 100 + percent : 100 - percent) / 100;
 }
-static int countOf(Context& context, const Player& whose, const Errand& errand) {
-    if (!errand.waits()) return errand.count;
-    return withTalents(context, whose, context.tables.number(errandTable, errand.id, "number"),
-                       TalentEffect::RicherExpeditions);
+static int expeditionRewardCount(Context& context, const Player& player, const Expedition& expedition) {
+    if (!expedition.isUnsent()) return expedition.count;
+    return withExpeditionTalents(context, player, context.tables.number(expeditionTable, expedition.id, "number"),
+                                 TalentEffect::RicherExpeditions);
 }
 
-static ExpeditionTask shownErrand(Context& context, const Player& whose, const Errand& errand) {
+static ExpeditionTask expeditionForClient(Context& context, const Player& player, const Expedition& expedition) {
     ExpeditionTask task;
-    task.taskId = errand.id;
-    task.taskStar = context.tables.number(errandTable, errand.id, "star");
-    task.taskRewardItemId = context.tables.number(errandTable, errand.id, "type");
+    task.taskId = expedition.id;
+    task.taskStar = context.tables.number(expeditionTable, expedition.id, "star");
+    task.taskRewardItemId = context.tables.number(expeditionTable, expedition.id, "type");
     task.taskRewardType = static_cast<EExpeditionRewardType>(task.taskRewardItemId);
-    task.taskRewardItemCount = countOf(context, whose, errand);
-    task.taskState = errand.waits()                     ? EExpeditionState::NotFight
-                     : errand.isBack(context.seconds()) ? EExpeditionState::CanReward
-                                                        : EExpeditionState::Fighting;
-    if (task.taskState == EExpeditionState::Fighting) task.taskStateRemainTime = errand.backAt - context.seconds();
+    task.taskRewardItemCount = expeditionRewardCount(context, player, expedition);
+    task.taskState = expedition.isUnsent()                       ? EExpeditionState::NotFight
+                     : expedition.hasReturned(context.seconds()) ? EExpeditionState::CanReward
+                                                                 : EExpeditionState::Fighting;
+    if (task.taskState == EExpeditionState::Fighting) task.taskStateRemainTime = expedition.backAt - context.seconds();
     return task;
 }
 
-// Gems; subscribers pay later.
-static int priceOfOthers(Context& context, const Player& whose, const ErrandBook& book) {
-    bool privileged = false;
-    AskPrivilege::run(context, whose, privileged);
-    const int free =
-        context.tables.parameter(exchangesADay) + (privileged ? context.tables.parameter(moreExchanges) : 0);
-    return book.exchanges < free ? 0 : context.tables.parameter(priceOfExchange);
+// Returns the price in gems for replacing the offered expeditions. Some replacements a day are free.
+static int replacementPrice(Context& context, const Player& player, const ErrandBook& book) {
+    bool isPrivileged = false;
+    AskSubscriberPrivileges::run(context, player, isPrivileged);
+    const int freeReplacements = context.tables.parameter(freeReplacementsPerDay) +
+                                 (isPrivileged ? context.tables.parameter(extraReplacementsForSubscribers) : 0);
+    return book.exchanges < freeReplacements ? 0 : context.tables.parameter(gemsForReplacement);
 }
 
-// What all answers bring.
 template <class Reply>
-static void showErrands(Context& context, const Player& whose, const ErrandBook& book, Reply& reply) {
-    // The client asks when it has counted down, and who is at 0 would ask for ever.
-    reply.autoRefreshRemainTime = std::max(secondsToNewErrands(context, book), 1);
-    reply.manualRefreshCostGem = priceOfOthers(context, whose, book);
+static void fillExpeditions(Context& context, const Player& player, const ErrandBook& book, Reply& reply) {
+    // Never send 0: the client would request the list again and again.
+    reply.autoRefreshRemainTime = std::max(secondsToExpeditionRenewal(context, book), 1);
+    reply.manualRefreshCostGem = replacementPrice(context, player, book);
     reply.level = book.level;
     reply.exp = book.exp;
-    for (const Errand& errand : book.errands) reply.taskList.push_back(shownErrand(context, whose, errand));
+    for (const Expedition& expedition : book.errands)
+        reply.taskList.push_back(expeditionForClient(context, player, expedition));
     if constexpr (requires { reply.isOpening; }) reply.isOpening = 1;
     if constexpr (requires { reply.guildHelpCount; }) {
         reply.guildHelpCount = book.helpers;
-        reply.guildHelpCountLimit = context.tables.parameter(helpersADay);
+        reply.guildHelpCountLimit = context.tables.parameter(maxHelpersPerDay);
     }
 }
 
-static void tellErrands(Context& context, const Player& whose) {
-    ErrandBook& book = errandsOf(context, whose);
-    renewErrands(context, book);
-    showErrands(context, whose, book, context.pushTo<GC_Expedition_Data_Rspd>(whose.id));
+static void pushExpeditions(Context& context, const Player& player) {
+    ErrandBook& book = updateExpeditions(context, player);
+    renewExpeditionsIfDue(context, book);
+    fillExpeditions(context, player, book, context.pushTo<GC_Expedition_Data_Rspd>(player.id));
 }
 
-static void askForErrands(Context& context, const CG_Expedition_Data_Rqst&) {
-    if (isRoadOpen(context, *context.player)) return tellErrands(context, *context.player);
+static void sendExpeditions(Context& context, const CG_Expedition_Data_Rqst&) {
+    if (hasUnlockedExpeditions(context, *context.player)) return pushExpeditions(context, *context.player);
     context.refuse<GC_Expedition_Data_Rspd>(EServerError::Refused, "The road out of town is still closed");
 }
-static const Handles<&askForErrands> errandData;
+static const RegisterHandler<&sendExpeditions> sendExpeditionsHandler;
 
-// The lobby counts them before anybody looks at them.
-static void greetWithErrands(Context& context) {
-    if (isRoadOpen(context, *context.player)) tellErrands(context, *context.player);
+// The lobby shows a badge with the number of expeditions.
+static void pushExpeditionsAtLogin(Context& context) {
+    if (hasUnlockedExpeditions(context, *context.player)) pushExpeditions(context, *context.player);
 }
-static const AtLogin errandGreeting{&greetWithErrands, 1};
+static const AtLogin pushExpeditionsAtLoginHook{&pushExpeditionsAtLogin, 1};
 
-static void openTheRoad(Context& context, Player& whose) {
-    if (whose.rankMax == context.tables.parameter(rankOfExpeditions) && !isResident(whose.id))
-        tellErrands(context, whose);
+static void pushFirstExpeditions(Context& context, Player& player) {
+    if (player.rankMax == context.tables.parameter(expeditionsUnlockRank) && !isResident(player.id))
+        pushExpeditions(context, player);
 }
-static const AtNewRank firstErrands{&openTheRoad};
+static const AtNewRank pushFirstExpeditionsHook{&pushFirstExpeditions};
 
-// ---- Others
+// ---- Replacing offered expeditions
 
-static bool hasWaiting(const ErrandBook& book) {
-    return std::ranges::any_of(book.errands, &Errand::waits);
+static bool hasUnsentExpedition(const ErrandBook& book) {
+    return std::ranges::any_of(book.errands, &Expedition::isUnsent);
 }
 
-static void askForOthers(Context& context, const CG_Expedition_Refresh_Rqst&) {
+static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqst&) {
     using Reply = GC_Expedition_Refresh_Rspd;
-    ErrandBook& book = errandsOf(context, *context.player);
-    if (!hasWaiting(book)) {
+    ErrandBook& book = updateExpeditions(context, *context.player);
+    if (!hasUnsentExpedition(book)) {
         context.refuse<Reply>(EServerError::Refused, "There is no errand to exchange");
         return;
     }
-    const int price = priceOfOthers(context, *context.player, book);
+    const int price = replacementPrice(context, *context.player, book);
     if (price > 0 && !context.change(Amount::Gem, -price)) {
         context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }
     if (price == 0) ++book.exchanges;
-    exchangeErrands(context, book);
-    showErrands(context, *context.player, book, context.reply<Reply>());
+    replaceUnsentExpeditions(context, book);
+    fillExpeditions(context, *context.player, book, context.reply<Reply>());
 }
-static const Handles<&askForOthers> otherErrands;
+static const RegisterHandler<&replaceExpeditions> replaceExpeditionsHandler;
 
-static void exchangeForAdvert(Context& context, EAdType type) {
-    if (type != EAdType::ExpeditionRefresh || !isRoadOpen(context, *context.player)) return;
-    ErrandBook& book = errandsOf(context, *context.player);
-    exchangeErrands(context, book);
-    showErrands(context, *context.player, book, context.reply<GC_Expedition_Refresh_Rspd>());
+static void replaceExpeditionsByAdvert(Context& context, EAdType type) {
+    if (type != EAdType::ExpeditionRefresh || !hasUnlockedExpeditions(context, *context.player)) return;
+    ErrandBook& book = updateExpeditions(context, *context.player);
+    replaceUnsentExpeditions(context, book);
+    fillExpeditions(context, *context.player, book, context.reply<GC_Expedition_Refresh_Rspd>());
 }
-static const AtAdvert errandAdvert{&exchangeForAdvert};
+static const AtAdvertWatched replaceExpeditionsByAdvertHook{&replaceExpeditionsByAdvert};
 
-static void tellErrandAdverts(Context& context, GC_User_Data_Rspd& data) {
+static void fillExpeditionAdvertCount(Context& context, GC_User_Data_Rspd& data) {
     data.adExpeditionRefreshCount = advertsLeft(context, context.player->id, EAdType::ExpeditionRefresh);
 }
-static const PlayerDataPart errandAdverts{&tellErrandAdverts};
+static const PlayerDataPart fillExpeditionAdvertCountPart{&fillExpeditionAdvertCount};
 
-// ---- Off they go
+// ---- Sending teams
 
-static int powerOf(Context& context, const std::string& playerId, int heroId) {
+static int heroPower(Context& context, const std::string& playerId, int heroId) {
     const OneItem* hero = context.readBook<ItemBook>(playerId).find(heroId);
-    return hero && kindOf(context, heroId) == E_ItemType::HERO ? rulebook(context)->power(heroId, hero->level) : 0;
+    return hero && itemTypeOf(context, heroId) == E_ItemType::HERO
+               ? currentRulebook(context)->power(heroId, hero->level)
+               : 0;
 }
 
-// A borrowed hero lends a hand as the others leave, and stays where he is. Who is away himself can't.
-static bool canLend(Context& context, const std::string& friendId, int heroId) {
+// Returns whether this guild member can lend the hero. The member can still use a lent hero.
+static bool canLendHero(Context& context, const std::string& memberId, int heroId) {
     const std::string guild = guildOf(context, context.player->id).id;
-    return !guild.empty() && friendId != context.player->id && guildOf(context, friendId).id == guild &&
-           powerOf(context, friendId, heroId) > 0 && !isAway(context, friendId, heroId);
+    return !guild.empty() && memberId != context.player->id && guildOf(context, memberId).id == guild &&
+           heroPower(context, memberId, heroId) > 0 && !isOnExpedition(context, memberId, heroId);
 }
 
-// Why this team can't go, in English; empty when it can. `taken` are the heroes who go elsewhere.
-static std::string_view whyNotSent(Context& context, const Errand& errand, const ExpeditionDispatch& team,
-                                   std::set<int>& taken) {
+// Returns why this team can't be sent, or an empty text if it can. `sentHeroes` contains the heroes of the request's
+// earlier teams. This function adds the heroes of this team.
+static std::string_view teamRefusal(Context& context, const Expedition& expedition, const ExpeditionDispatch& team,
+                                    std::set<int>& sentHeroes) {
     const std::string& id = context.player->id;
     const std::vector<int>& fighters = context.readBook<HeroBook>(id).team;
     std::set<int> colours;
     int power = 0;
     for (const int hero : team.heroList) {
-        const int own = powerOf(context, id, hero);
+        const int own = heroPower(context, id, hero);
         if (own == 0) return "You don't have this hero yet";
-        if (isAway(context, id, hero) || !taken.insert(hero).second) return "This hero is on an expedition";
-        if (std::ranges::count(fighters, hero) > 0 || isFighting(context, id, hero)) return "Who fights stays in town";
+        if (isOnExpedition(context, id, hero) || !sentHeroes.insert(hero).second)
+            return "This hero is on an expedition";
+        if (std::ranges::count(fighters, hero) > 0 || isHeroFighting(context, id, hero))
+            return "Who fights stays in town";
         colours.insert(context.tables.number("hero_mobile", hero, "colour"));
         power += own;
     }
     if (team.heroList.size() != 4 || colours.size() != 4) return "Your team needs a hero of each colour";
     if (team.helperHeroId != 0) {
-        if (!canLend(context, team.helperUserId, team.helperHeroId)) return "This friend can't help now";
-        power += powerOf(context, team.helperUserId, team.helperHeroId);
+        if (!canLendHero(context, team.helperUserId, team.helperHeroId)) return "This friend can't help now";
+        power += heroPower(context, team.helperUserId, team.helperHeroId);
     }
-    const int needed = withTalents(context, *context.player, context.tables.number(errandTable, errand.id, "power"),
-                                   TalentEffect::EasierExpeditions);
+    const int needed =
+        withExpeditionTalents(context, *context.player, context.tables.number(expeditionTable, expedition.id, "power"),
+                              TalentEffect::EasierExpeditions);
     return power >= needed ? "" : "This team isn't strong enough";
 }
 
-// All of them, or none.
-static std::string_view whyNoneIsSent(Context& context, const ErrandBook& book,
-                                      const CG_Expedition_Dispatch_Rqst& request) {
-    std::set<int> heroes, errands;
+// Returns why the request is refused, or an empty text. If one team can't be sent, none is.
+static std::string_view expeditionStartRefusal(Context& context, const ErrandBook& book,
+                                               const CG_Expedition_Dispatch_Rqst& request) {
+    std::set<int> heroes, indices;
     int helpers = 0;
-    // What he saw when he sent them may have changed since.
-    bool isKnown = !request.dispatchList.empty() && (request.lastTs == 0 || request.lastTs >= book.changedAt);
+    // The list may have changed since the client received it.
+    bool isUpToDate = !request.dispatchList.empty() && (request.lastTs == 0 || request.lastTs >= book.changedAt);
     for (const ExpeditionDispatch& team : request.dispatchList) {
-        const auto place = static_cast<size_t>(team.taskIndex);
-        isKnown = isKnown && team.taskIndex >= 0 && place < book.errands.size() && book.errands[place].waits() &&
-                  errands.insert(team.taskIndex).second;
-        if (!isKnown) return "There are other errands by now";
-        if (const std::string_view reason = whyNotSent(context, book.errands[place], team, heroes); !reason.empty())
+        const auto index = static_cast<size_t>(team.taskIndex);
+        isUpToDate = isUpToDate && team.taskIndex >= 0 && index < book.errands.size() &&
+                     book.errands[index].isUnsent() && indices.insert(team.taskIndex).second;
+        if (!isUpToDate) return "There are other errands by now";
+        if (const std::string_view reason = teamRefusal(context, book.errands[index], team, heroes); !reason.empty())
             return reason;
         helpers += team.helperHeroId != 0;
     }
-    if (!isKnown) return "There are other errands by now";
-    const bool isHelpLeft = helpers == 0 || book.helpers + helpers <= context.tables.parameter(helpersADay);
+    if (!isUpToDate) return "There are other errands by now";
+    const bool isHelpLeft = helpers == 0 || book.helpers + helpers <= context.tables.parameter(maxHelpersPerDay);
     return isHelpLeft ? "" : "Your guild has helped enough for today";
 }
 
-static void sendTeams(Context& context, const CG_Expedition_Dispatch_Rqst& request) {
+static void startExpeditions(Context& context, const CG_Expedition_Dispatch_Rqst& request) {
     using Reply = GC_Expedition_Dispatch_Rspd;
-    ErrandBook& book = errandsOf(context, *context.player);
-    if (const std::string_view reason = whyNoneIsSent(context, book, request); !reason.empty()) {
+    ErrandBook& book = updateExpeditions(context, *context.player);
+    if (const std::string_view reason = expeditionStartRefusal(context, book, request); !reason.empty()) {
         context.refuse<Reply>(EServerError::Refused, reason);
         return;
     }
     for (const ExpeditionDispatch& team : request.dispatchList) {
-        Errand& errand = book.errands[static_cast<size_t>(team.taskIndex)];
-        errand.count = countOf(context, *context.player, errand);
-        errand.backAt = context.seconds() + withTalents(context, *context.player,
-                                                        3600 * context.tables.number(errandTable, errand.id, "time"),
-                                                        TalentEffect::ShorterExpeditions);
-        errand.heroes = team.heroList;
-        errand.helper = team.helperHeroId != 0 ? team.helperUserId : "";
+        Expedition& expedition = book.errands[static_cast<size_t>(team.taskIndex)];
+        expedition.count = expeditionRewardCount(context, *context.player, expedition);
+        expedition.backAt = context.seconds() +
+                            withExpeditionTalents(context, *context.player,
+                                                  3600 * context.tables.number(expeditionTable, expedition.id, "time"),
+                                                  TalentEffect::ShorterExpeditions);
+        expedition.heroes = team.heroList;
+        expedition.helper = team.helperHeroId != 0 ? team.helperUserId : "";
         for (const int hero : team.heroList) {
-            OneItem& item = *context.book<ItemBook>().find(hero);
+            OneItem& item = *context.editBook<ItemBook>().find(hero);
             item.expeditionState = 1;
-            item.expeditionRemainTime = errand.backAt;
-            tellItem(context, *context.player, item);
+            item.expeditionRemainTime = expedition.backAt;
+            pushItem(context, *context.player, item);
         }
         book.helpers += team.helperHeroId != 0;
     }
-    showErrands(context, *context.player, book, context.reply<Reply>());
-    AtGoal::run(context, *context.player, Goal::ExpeditionSent, static_cast<int>(request.dispatchList.size()));
+    fillExpeditions(context, *context.player, book, context.reply<Reply>());
+    AtGoalProgress::run(context, *context.player, Goal::ExpeditionSent, static_cast<int>(request.dispatchList.size()));
 }
-static const Handles<&sendTeams> sending;
+static const RegisterHandler<&startExpeditions> startExpeditionsHandler;
 
-// ---- Back home
+// ---- Rewards
 
-// Errands with enough stars count for the coach house, which then offers more.
-static void countErrand(Context& context, ErrandBook& book, const Errand& errand) {
-    const auto level = [&](const char* column) { return context.tables.number(coachHouse, book.level, column); };
-    if (context.tables.number(errandTable, errand.id, "star") >= level("levelupType")) ++book.exp;
+// Expeditions with enough stars raise the player's expedition level. A higher level brings more and better expeditions.
+static void addExpeditionExperience(Context& context, ErrandBook& book, const Expedition& expedition) {
+    const auto level = [&](const char* column) {
+        return context.tables.number(expeditionLevelTable, book.level, column);
+    };
+    if (context.tables.number(expeditionTable, expedition.id, "star") >= level("levelupType")) ++book.exp;
     if (level("levelupNumber") == 0 || book.exp < level("levelupNumber")) return;
     ++book.level;
     book.exp = 0;
 }
 
-static void collectErrands(Context& context, const CG_Expedition_Reward_Rqst& request) {
+static void collectExpeditionRewards(Context& context, const CG_Expedition_Reward_Rqst& request) {
     using Reply = GC_Expedition_Reward_Rspd;
     constexpr int all = -1;
-    ErrandBook& book = errandsOf(context, *context.player);
+    ErrandBook& book = updateExpeditions(context, *context.player);
     const int level = book.level;
     std::vector<OneItem> goods;
-    std::vector<Errand> left;
+    std::vector<Expedition> left;
     for (size_t i = 0; i < book.errands.size(); ++i) {
-        const Errand& errand = book.errands[i];
-        const bool isMeant = request.taskIndex == all || request.taskIndex == static_cast<int>(i);
-        if (!isMeant || !errand.isBack(context.seconds())) {
-            left.push_back(errand);
+        const Expedition& expedition = book.errands[i];
+        const bool isRequested = request.taskIndex == all || request.taskIndex == static_cast<int>(i);
+        if (!isRequested || !expedition.hasReturned(context.seconds())) {
+            left.push_back(expedition);
             continue;
         }
-        goods.push_back({context.tables.number(errandTable, errand.id, "type"), errand.count});
-        countErrand(context, book, errand);
-        if (!errand.helper.empty())
-            AtGuildHelp::run(context, errand.helper, context.tables.number(errandTable, errand.id, "star"));
+        goods.push_back({context.tables.number(expeditionTable, expedition.id, "type"), expedition.count});
+        addExpeditionExperience(context, book, expedition);
+        if (!expedition.helper.empty())
+            AtGuildHelp::run(context, expedition.helper, context.tables.number(expeditionTable, expedition.id, "star"));
     }
     if (goods.empty()) {
         context.refuse<Reply>(EServerError::Refused, "Nobody is back yet");
@@ -347,38 +355,38 @@ static void collectErrands(Context& context, const CG_Expedition_Reward_Rqst& re
     book.errands = left;
     book.changedAt = context.seconds();
     Reply& reply = context.reply<Reply>();
-    showErrands(context, *context.player, book, reply);
+    fillExpeditions(context, *context.player, book, reply);
     if (book.level > level) context.reply<GC_Expedition_LevelUp_Rspd>().newLv = book.level;
-    reply.itemList = reward(context, *context.player, goods).items;
-    AtGoal::run(context, *context.player, Goal::Expedition, static_cast<int>(goods.size()));
+    reply.itemList = giveReward(context, *context.player, goods).items;
+    AtGoalProgress::run(context, *context.player, Goal::Expedition, static_cast<int>(goods.size()));
 }
-static const Handles<&collectErrands> collecting;
+static const RegisterHandler<&collectExpeditionRewards> collectExpeditionRewardsHandler;
 
-// ---- Helpers
+// ---- Heroes to borrow
 
-// His strongest hero of each colour, of those who are in town.
-static std::vector<OneHero> heroesToLend(Context& context, const std::string& friendId) {
+// Returns the member's strongest available hero of each colour.
+static std::vector<OneHero> lendableHeroes(Context& context, const std::string& memberId) {
     std::map<int, OneHero> best;
-    for (const OneItem& item : context.readBook<ItemBook>(friendId).items) {
-        const int power = powerOf(context, friendId, item.itemId);
-        if (power == 0 || isAway(context, friendId, item.itemId)) continue;
-        OneHero& known = best[context.tables.number("hero_mobile", item.itemId, "colour")];
-        if (power > known.combat) known = {item.itemId, item.level, power};
+    for (const OneItem& item : context.readBook<ItemBook>(memberId).items) {
+        const int power = heroPower(context, memberId, item.itemId);
+        if (power == 0 || isOnExpedition(context, memberId, item.itemId)) continue;
+        OneHero& strongest = best[context.tables.number("hero_mobile", item.itemId, "colour")];
+        if (power > strongest.combat) strongest = {item.itemId, item.level, power};
     }
     std::vector<OneHero> heroes;
     for (const auto& [colour, hero] : best) heroes.push_back(hero);
     return heroes;
 }
 
-static void listHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
-    const GuildCard guild = guildOf(context, context.player->id);
+static void sendGuildHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
+    const GuildSummary guild = guildOf(context, context.player->id);
     if (guild.id.empty()) {
         context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You are in no guild");
         return;
     }
     GC_Guild_HelperList_Rspd& reply = context.reply<GC_Guild_HelperList_Rspd>();
     reply.nextRefreshTime = context.secondsToNextDay();
-    for (const std::string& id : membersOf(context, guild.id)) {
+    for (const std::string& id : guildMembers(context, guild.id)) {
         const Player& member = context.readBook<Player>(id);
         if (id == context.player->id || member.id.empty()) continue;
         HelperListItem& helper = reply.helperList.emplace_back();
@@ -390,29 +398,30 @@ static void listHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
         helper.cup = member.cup;
         helper.guildName = guild.name;
         helper.guildBadge = guild.badge;
-        helper.heroList = heroesToLend(context, id);
+        helper.heroList = lendableHeroes(context, id);
     }
 }
-static const Handles<&listHelpers> helpersInTheGuild;
+static const RegisterHandler<&sendGuildHelpers> sendGuildHelpersHandler;
 
-// ---- For trying it out
+// ---- Debug commands
 
-// "expeditions 5": the coach house has this level, and offers what belongs to it. "home 1": everybody is back.
-static void tryErrands(Context& context, const std::string& name, int level, bool& known) {
+// The debug command "expeditions 5" sets the expedition level, "home 1" ends all expeditions.
+static void runExpeditionCommand(Context& context, const std::string& name, int level, bool& isHandled) {
     if (name != "expeditions" && name != "home") return;
-    ErrandBook& book = errandsOf(context, *context.player);
-    known = name == "home" || context.tables.hasRow(coachHouse, level);
-    if (known && name == "expeditions") {
+    ErrandBook& book = updateExpeditions(context, *context.player);
+    isHandled = name == "home" || context.tables.hasRow(expeditionLevelTable, level);
+    if (isHandled && name == "expeditions") {
         book.level = level;
         book.exp = book.renewedAt = 0;
     }
-    for (Errand& errand : book.errands) {
-        if (name != "home" || errand.waits()) continue;
-        errand.backAt = std::min(errand.backAt, context.seconds());
-        for (const int hero : errand.heroes) context.book<ItemBook>().find(hero)->expeditionRemainTime = errand.backAt;
+    for (Expedition& expedition : book.errands) {
+        if (name != "home" || expedition.isUnsent()) continue;
+        expedition.backAt = std::min(expedition.backAt, context.seconds());
+        for (const int hero : expedition.heroes)
+            context.editBook<ItemBook>().find(hero)->expeditionRemainTime = expedition.backAt;
     }
-    if (isRoadOpen(context, *context.player)) tellErrands(context, *context.player);
+    if (hasUnlockedExpeditions(context, *context.player)) pushExpeditions(context, *context.player);
 }
-static const DebugCommand tryingErrands{&tryErrands};
+static const DebugCommand runExpeditionCommandHook{&runExpeditionCommand};
 
 }  // namespace server

@@ -4,209 +4,210 @@
 #include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
-// Requests during a fight: the board as the player sees it, the newest batch of events, moves, emotes and giving up.
+// Requests during a fight: loading the board, receiving events, playing lines, sending emotes and giving up.
 namespace server {
 
 static constexpr Parameter roundsBeforeGivingUp{50015};
 
-static Room* roomOf(Context& context, const std::string& key) {
-    Room* room = roomsOf(context).find(key, context.player->id);
-    if (room) room->seen(room->seatOf(context.player->id), context.now);
+static Room* findRoomAndNoteRequest(Context& context, const std::string& key) {
+    Room* room = allRooms(context).find(key, context.player->id);
+    if (room) room->noteRequest(room->seatOf(context.player->id), context.now);
     return room;
 }
 
-// Replies that the rival never came: the fight doesn't count, and the client looks for another one.
+// Tells the client that the rival never came. The fight doesn't count, and the client looks for another rival.
 template <class T>
-static void replyNobodyCame(Context& context) {
+static void replyRivalNeverCame(Context& context) {
     context.reply<T>().errorCode = static_cast<int>(EFightError::NobodyCame);
 }
 
 template <class T>
-static void refuseInFight(Context& context) {
+static void refuseFightRequest(Context& context) {
     context.reply<T>().errorCode = static_cast<int>(EFightError::No);
 }
 
 static FightUser fightUserOf(Context& context, const Room& room, int seat) {
-    const Seat& who = room.seats[seat];
-    return {.userId = who.fighter.userId,
-            .nickName = who.nickName,
-            .head = who.head,
+    const Seat& player = room.seats[seat];
+    return {.userId = player.fighter.userId,
+            .nickName = player.nickName,
+            .head = player.head,
             .hp = room.fight->baseHp(seat),
             .maxHp = room.fight->baseMaxHp(seat),
-            .activePassport = hasPass(context, who.fighter.userId),
+            .activePassport = hasSeasonPass(context, player.fighter.userId),
             .heroList = room.fight->heroes(seat),
-            .headFrame = who.headFrame};
+            .headFrame = player.headFrame};
 }
 
-// Whether the client shows the result in a challenge's window instead of the usual one.
-static bool isChallenge(EMatchType type) {
+// Returns whether the client shows the result in the window for challenges.
+static bool isShownAsChallenge(EMatchType type) {
     return (type >= EMatchType::Challenge && type <= EMatchType::ExtraTime) || type >= EMatchType::Activity1;
 }
 
-// Returns a new player's opening fight, or null if they have played it. It needs no search for a rival, so the client
-// has no room key for it.
-static Room* openingFight(Context& context) {
-    if (guideStep(context) >= afterOpening) return nullptr;
-    for (const auto& room : roomsOf(context).rooms)
-        if (room->isOpening && room->runs() && room->seatOf(context.player->id) >= 0) return room.get();
-    Search search{.playerId = context.player->id};
-    Room& room = openRoom(context, search, nullptr);
+// Returns the player's opening fight, the first one of the tutorial, or null if they have finished it. This fight needs
+// no search for a rival, so the client has no room key for it.
+static Room* findOrStartOpeningFight(Context& context) {
+    if (tutorialStep(context) >= stepAfterOpeningFight) return nullptr;
+    for (const auto& room : allRooms(context).rooms)
+        if (room->isOpening && room->isRunning() && room->seatOf(context.player->id) >= 0) return room.get();
+    FightSearch search{.playerId = context.player->id};
+    Room& room = createRoom(context, search, nullptr);
     room.isOpening = true;
     return &room;
 }
 
 static void sendBoard(Context& context, const CG_Fight_Data_Rqst& request) {
-    Room* room = roomOf(context, request.roomKey);
-    if (!room) room = openingFight(context);
+    Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    if (!room) room = findOrStartOpeningFight(context);
     if (!room) {
-        // The client leaves this fight and won't ask for its result, so pay the rewards now.
-        settleAll(context);
-        return refuseInFight<GC_Fight_Data_Rspd>(context);
+        // The client leaves this fight without requesting its result, so pay all rewards now.
+        payRewardsOfAllFights(context);
+        return refuseFightRequest<GC_Fight_Data_Rspd>(context);
     }
-    if (room->state == RoomState::Void) return replyNobodyCame<GC_Fight_Data_Rspd>(context);
+    if (room->state == RoomState::Cancelled) return replyRivalNeverCame<GC_Fight_Data_Rspd>(context);
     const int seat = room->seatOf(context.player->id);
-    room->loaded(context, seat);
+    room->noteBoardLoaded(context, seat);
     GC_Fight_Data_Rspd& reply = context.reply<GC_Fight_Data_Rspd>();
-    reply.roundData = room->record(context.now);
+    reply.roundData = room->roundData(context.now);
     reply.userList = {fightUserOf(context, *room, 0), fightUserOf(context, *room, 1)};
     reply.slotList = room->fight->slots(seat);
     reply.isTraining = room->type == EMatchType::Training;
-    reply.isChallenge = isChallenge(room->type);
+    reply.isChallenge = isShownAsChallenge(room->type);
     reply.matchType = room->type;
     reply.chooseHeroData = room->draftAt(context.now);
     reply.friendFight = room->isFriendly;
-    // The board alone doesn't end the fight: report the batch before, so that the client requests the last one.
+    // The client ends a fight only when it receives the last batch of events. Report the batch before as the newest, so
+    // that the client requests the last one.
     if (room->isOver()) --reply.roundData.roundEventId;
 }
-static const Handles<&sendBoard> board;
+static const RegisterHandler<&sendBoard> sendBoardHandler;
 
-static void addRivalsEmote(const Room& room, int seat, int heard, GC_Fight_Refresh_Rspd& reply) {
+static void fillRivalsEmote(const Room& room, int seat, int lastChatId, GC_Fight_Refresh_Rspd& reply) {
     const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
-    reply.chatId = std::max({heard, mine.chatId, rival.chatId});
-    if (rival.chatId <= heard) return;
+    reply.chatId = std::max({lastChatId, mine.chatId, rival.chatId});
+    if (rival.chatId <= lastChatId) return;
     reply.chatUserId = rival.fighter.userId;
     reply.emoji = rival.emoji;
 }
 
-// For a fight that the server no longer has: it ended long ago, or couldn't be restored after a restart. Sends its
-// stored end, or one without a winner if there is none.
-static void endMissingFight(Context& context, const CG_Fight_Refresh_Rqst& request) {
+// Sends the stored end of a fight whose room no longer exists. If no end is stored, the fight ends without a winner.
+static void sendEndOfMissingFight(Context& context, const CG_Fight_Refresh_Rqst& request) {
     GC_Fight_Refresh_Rspd& reply = context.reply<GC_Fight_Refresh_Rspd>();
     reply.roundId = request.roundId;
     reply.roundData.roundId = request.roundId;
     reply.roundData.roundEventId = request.roundEventId;
     reply.roundData.roundState = ERoundState::RoundEnd;
     reply.roundEventList = {{ERoundEventType::GameOver, Codec::Encode(RoundEvent_GameOver())}};
-    if (const FightOutcome* fight = outcomeOf(context, context.player->id, request.roomKey))
+    if (const FightOutcome* fight = findOutcome(context, context.player->id, request.roomKey))
         reply.roundEventList = {fight->end};
 }
 
 static void sendFightEvents(Context& context, const CG_Fight_Refresh_Rqst& request) {
-    Room* room = roomOf(context, request.roomKey);
-    if (!room) return endMissingFight(context, request);
-    if (room->state == RoomState::Void) return replyNobodyCame<GC_Fight_Refresh_Rspd>(context);
+    Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    if (!room) return sendEndOfMissingFight(context, request);
+    if (room->state == RoomState::Cancelled) return replyRivalNeverCame<GC_Fight_Refresh_Rspd>(context);
     const int seat = room->seatOf(context.player->id);
-    room->heard(seat, request.roundEventId, context.now);
+    room->noteRefresh(seat, request.roundEventId, context.now);
     GC_Fight_Refresh_Rspd& reply = context.reply<GC_Fight_Refresh_Rspd>();
-    reply.roundData = room->record(context.now);
+    reply.roundData = room->roundData(context.now);
     reply.roundId = reply.roundData.roundId;
     reply.roundEventList = room->eventsAfter(seat, request.roundEventId, context.now);
-    addRivalsEmote(*room, seat, request.chatId, reply);
+    fillRivalsEmote(*room, seat, request.chatId, reply);
 }
-static const Handles<&sendFightEvents> news;
+static const RegisterHandler<&sendFightEvents> sendFightEventsHandler;
 
-static void noteRoundEnd(Context& context, const CG_Fight_RoundEnd_Rqst& request) {
-    if (Room* room = roomOf(context, request.roomKey)) room->played(room->seatOf(context.player->id), context.now);
+static void notePlaybackEnd(Context& context, const CG_Fight_RoundEnd_Rqst& request) {
+    if (Room* room = findRoomAndNoteRequest(context, request.roomKey))
+        room->notePlayback(room->seatOf(context.player->id), context.now);
     context.reply<GC_Fight_RoundEnd_Rspd>();
 }
-static const Handles<&noteRoundEnd> roundEnd;
+static const RegisterHandler<&notePlaybackEnd> notePlaybackEndHandler;
 
-static void drawLine(Context& context, const CG_Fight_RoundMove_Rqst& request) {
-    Room* room = roomOf(context, request.roomKey);
-    if (!room || request.roundId != room->fight->roundId()) return refuseInFight<GC_Fight_RoundMove_Rspd>(context);
+static void playLine(Context& context, const CG_Fight_RoundMove_Rqst& request) {
+    Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    if (!room || request.roundId != room->fight->roundId()) return refuseFightRequest<GC_Fight_RoundMove_Rspd>(context);
     const int seat = room->seatOf(context.player->id);
     switch (room->play(context, seat, request.moveList)) {
         case fight::Refusal::None:
             break;
         case fight::Refusal::NoLine:
-            // The client has disabled its input and enables it only after it has loaded the board again.
+            // The client accepts no input until it has loaded the board again.
             context.reply<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
             return;
         default:
-            return refuseInFight<GC_Fight_RoundMove_Rspd>(context);
+            return refuseFightRequest<GC_Fight_RoundMove_Rspd>(context);
     }
     GC_Fight_RoundMove_Rspd& reply = context.reply<GC_Fight_RoundMove_Rspd>();
-    reply.roundData = room->record(context.now);
+    reply.roundData = room->roundData(context.now);
     reply.roundEventList = room->eventsAfter(seat, reply.roundData.roundEventId - 1, context.now);
 }
-static const Handles<&drawLine> move;
+static const RegisterHandler<&playLine> playLineHandler;
 
-// A fight that is over counts as running until the player has seen its result, so that the client returns to it.
-static void sendWhetherFightRuns(Context& context, const CG_Fight_Query_Rqst& request) {
-    const Room* room = roomOf(context, request.roomKey);
+// A finished fight counts as running until the player has seen the result, so that the client returns to it.
+static void sendFightStatus(Context& context, const CG_Fight_Query_Rqst& request) {
+    const Room* room = findRoomAndNoteRequest(context, request.roomKey);
     context.reply<GC_Fight_Query_Rspd>().isFighting =
-        room && (room->runs() || (room->isOver() && !room->seats[room->seatOf(context.player->id)].knowsResult));
+        room && (room->isRunning() || (room->isOver() && !room->seats[room->seatOf(context.player->id)].knowsResult));
 }
-static const Handles<&sendWhetherFightRuns> query;
+static const RegisterHandler<&sendFightStatus> sendFightStatusHandler;
 
-static void closeTraining(Context& context, const CG_Fight_Close_Rqst& request) {
-    const Room* room = roomOf(context, request.roomKey);
-    if (room && room->type == EMatchType::Training) closeRoom(context, *room);
+static void closeTrainingFight(Context& context, const CG_Fight_Close_Rqst& request) {
+    const Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    if (room && room->type == EMatchType::Training) deleteRoom(context, *room);
     context.reply<GC_Fight_Close_Rspd>();
 }
-static const Handles<&closeTraining> close;
+static const RegisterHandler<&closeTrainingFight> closeTrainingFightHandler;
 
-static void giveUp(Context& context, const CG_Fight_GiveUp_Rqst& request) {
-    Room* room = roomOf(context, request.roomKey);
+static void giveUpFight(Context& context, const CG_Fight_GiveUp_Rqst& request) {
+    Room* room = findRoomAndNoteRequest(context, request.roomKey);
     const int seat = room ? room->seatOf(context.player->id) : -1;
-    const bool may = room && room->state == RoomState::Drawing && room->fight->mover() == seat &&
-                     room->fight->roundId() >= context.tables.parameter(roundsBeforeGivingUp);
-    if (!may) return refuseInFight<GC_Fight_GiveUp_Rspd>(context);
+    const bool canGiveUp = room && room->state == RoomState::Turn && room->fight->mover() == seat &&
+                           room->fight->roundId() >= context.tables.parameter(roundsBeforeGivingUp);
+    if (!canGiveUp) return refuseFightRequest<GC_Fight_GiveUp_Rspd>(context);
     room->giveUp(context, seat);
     context.reply<GC_Fight_GiveUp_Rspd>();
 }
-static const Handles<&giveUp> surrender;
+static const RegisterHandler<&giveUpFight> giveUpFightHandler;
 
-static void sendEmote(Context& context, const CG_Fight_Chat_Rqst& request) {
+static void storeEmote(Context& context, const CG_Fight_Chat_Rqst& request) {
     constexpr int emotes = 4;
     constexpr int64_t emotePause = 3'000;
-    Room* room = roomOf(context, request.roomKey);
-    const bool known = (request.emoji >= 1 && request.emoji <= emotes) ||
-                       (request.emoji >= 1000 && context.tables.hasRow("phrase_mobile", request.emoji));
-    if (!room || !known) return refuseInFight<GC_Fight_Chat_Rspd>(context);
+    Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    const bool isValidEmote = (request.emoji >= 1 && request.emoji <= emotes) ||
+                              (request.emoji >= 1000 && context.tables.hasRow("phrase_mobile", request.emoji));
+    if (!room || !isValidEmote) return refuseFightRequest<GC_Fight_Chat_Rspd>(context);
     Seat& mine = room->seats[room->seatOf(context.player->id)];
-    if (context.now - mine.chatAt < emotePause) return refuseInFight<GC_Fight_Chat_Rspd>(context);
+    if (context.now - mine.chatAt < emotePause) return refuseFightRequest<GC_Fight_Chat_Rspd>(context);
     mine.chatAt = context.now;
     mine.emoji = request.emoji;
-    // Ids must grow across fights and restarts: a client asks for emotes after the last id it knows.
-    int& last = roomsOf(context).lastChat;
+    // Clients request emotes after the last id they know, so ids must grow even across fights and restarts.
+    int& last = allRooms(context).lastChatId;
     mine.chatId = last = std::max(last + 1, context.seconds());
     context.reply<GC_Fight_Chat_Rspd>().emoji = request.emoji;
 }
-static const Handles<&sendEmote> chat;
+static const RegisterHandler<&storeEmote> storeEmoteHandler;
 
 static void sendDraft(Context& context, const CG_Fight_ChooseHeroData_Rqst& request) {
-    const Room* room = roomOf(context, request.roomKey);
-    if (!room) return refuseInFight<GC_Fight_ChooseHeroData_Rspd>(context);
+    const Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    if (!room) return refuseFightRequest<GC_Fight_ChooseHeroData_Rspd>(context);
     context.reply<GC_Fight_ChooseHeroData_Rspd>().chooseHeroData = room->draftAt(context.now);
 }
-static const Handles<&sendDraft> draft;
+static const RegisterHandler<&sendDraft> sendDraftHandler;
 
-static void chooseHero(Context& context, const CG_Fight_ChooseHero_Rqst& request) {
-    Room* room = roomOf(context, request.roomKey);
-    if (!room || !room->choose(context, room->seatOf(context.player->id), request.colour, request.heroId))
-        return refuseInFight<GC_Fight_ChooseHero_Rspd>(context);
+static void chooseDraftHero(Context& context, const CG_Fight_ChooseHero_Rqst& request) {
+    Room* room = findRoomAndNoteRequest(context, request.roomKey);
+    if (!room || !room->chooseHero(context, room->seatOf(context.player->id), request.colour, request.heroId))
+        return refuseFightRequest<GC_Fight_ChooseHero_Rspd>(context);
     context.reply<GC_Fight_ChooseHero_Rspd>().chooseHeroData = room->draftAt(context.now);
 }
-static const Handles<&chooseHero> choice;
+static const RegisterHandler<&chooseDraftHero> chooseDraftHeroHandler;
 
 // The debug commands "win" and "lose" end the player's fight. The client expects no reply.
 static void endFightByDebugCommand(Context& context, const CG_Fight_GmCmd_Rqst& request) {
     if (!context.options.debug || (request.cmd != "win" && request.cmd != "lose")) return;
-    for (const auto& room : roomsOf(context).rooms)
-        if (const int seat = room->seatOf(context.player->id); seat >= 0 && room->state == RoomState::Drawing)
+    for (const auto& room : allRooms(context).rooms)
+        if (const int seat = room->seatOf(context.player->id); seat >= 0 && room->state == RoomState::Turn)
             room->giveUp(context, request.cmd == "win" ? 1 - seat : seat);
 }
-static const Handles<&endFightByDebugCommand> fightDebugCommands;
+static const RegisterHandler<&endFightByDebugCommand> endFightByDebugCommandHandler;
 
 }  // namespace server

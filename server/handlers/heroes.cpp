@@ -9,12 +9,12 @@
 
 namespace server {
 
-static constexpr int colours = 4;
+static constexpr int colourCount = 4;
 
-std::vector<int> firstTeam(Context& context) {
+std::vector<int> starterTeam(Context& context) {
     std::vector<int> team;
     const Tables::Table* heroes = context.tables.find("hero_mobile");
-    for (int colour = 1; colour <= colours && heroes; ++colour)
+    for (int colour = 1; colour <= colourCount && heroes; ++colour)
         for (const auto& [hero, cells] : heroes->rows)
             if (context.tables.number("hero_mobile", hero, "colour") == colour &&
                 context.tables.number("hero_mobile", hero, "limit_rank") <= 1) {
@@ -24,8 +24,8 @@ std::vector<int> firstTeam(Context& context) {
     return team;
 }
 
-void HeroBook::begin(Context& context) {
-    team = firstTeam(context);
+void HeroBook::initialize(Context& context) {
+    team = starterTeam(context);
 }
 
 int HeroBook::trialLevel(int heroId) const {
@@ -41,7 +41,7 @@ void HeroBook::setTrialLevel(int heroId, int level) {
         trial->trialLevel = level;
 }
 
-std::vector<OneHero> heroesOf(Context& context, const std::string& playerId, const std::vector<int>& heroes) {
+std::vector<OneHero> teamHeroes(Context& context, const std::string& playerId, const std::vector<int>& heroes) {
     std::vector<OneHero> team;
     for (const int hero : heroes.empty() ? context.readBook<HeroBook>(playerId).team : heroes)
         if (const OneItem* owned = context.readBook<ItemBook>(playerId).find(hero))
@@ -49,62 +49,63 @@ std::vector<OneHero> heroesOf(Context& context, const std::string& playerId, con
     return team;
 }
 
-bool isAway(Context& context, const std::string& playerId, int heroId) {
+bool isOnExpedition(Context& context, const std::string& playerId, int heroId) {
     const OneItem* hero = context.readBook<ItemBook>(playerId).find(heroId);
     return hero && hero->expeditionRemainTime > context.seconds();
 }
 
-void tellHeroes(Context& context) {
-    const HeroBook& book = context.book<HeroBook>();
+void pushTeamAndTrials(Context& context) {
+    const HeroBook& book = context.editBook<HeroBook>();
     GC_Hero_Data_Rspd& reply = context.reply<GC_Hero_Data_Rspd>();
     reply.teamList = book.team;
     reply.trialOpening = 1;
     reply.trialList = book.trials;
 }
 
-static void sendHeroes(Context& context, const CG_Hero_Data_Rqst& request) {
-    tellHeroes(context);
+static void sendTeamAndTrials(Context& context, const CG_Hero_Data_Rqst& request) {
+    pushTeamAndTrials(context);
 }
-static const Handles<&sendHeroes> heroData;
+static const RegisterHandler<&sendTeamAndTrials> sendTeamAndTrialsHandler;
 
-static void greet(Context& context) {
-    tellItems(context);
-    tellHeroes(context);
+static void pushInventoryAndTeam(Context& context) {
+    pushInventory(context);
+    pushTeamAndTrials(context);
 }
-static const AtLogin heroesGreeting{&greet};
+static const AtLogin pushInventoryAndTeamHook{&pushInventoryAndTeam};
 
-// He fights from now on instead of the one of his colour.
-static void addToTeam(Context& context, const CG_Hero_AddTeam_Rqst& request) {
+// The hero takes the place of the team's hero of the same colour.
+static void addHeroToTeam(Context& context, const CG_Hero_AddTeam_Rqst& request) {
     const auto colourOf = [&](int hero) { return context.tables.number("hero_mobile", hero, "colour"); };
     const int colour = colourOf(request.heroId);
-    if (colour == 0 || !context.book<ItemBook>().find(request.heroId)) {
+    if (colour == 0 || !context.editBook<ItemBook>().find(request.heroId)) {
         context.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "You don't have this hero yet");
         return;
     }
-    if (isAway(context, context.player->id, request.heroId)) {
+    if (isOnExpedition(context, context.player->id, request.heroId)) {
         context.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "This hero is on an expedition");
         return;
     }
-    std::vector<int>& team = context.book<HeroBook>().team;
-    const auto place = std::ranges::find(team, colour, colourOf);
-    if (place == team.end())
+    std::vector<int>& team = context.editBook<HeroBook>().team;
+    const auto sameColour = std::ranges::find(team, colour, colourOf);
+    if (sameColour == team.end())
         team.push_back(request.heroId);
     else
-        *place = request.heroId;
+        *sameColour = request.heroId;
     context.reply<GC_Hero_AddTeam_Rspd>();
-    tellHeroes(context);
+    pushTeamAndTrials(context);
 }
-static const Handles<&addToTeam> team;
+static const RegisterHandler<&addHeroToTeam> addHeroToTeamHandler;
 
-static Amount runesOf(int colour) {
+static Amount runeKindOfColour(int colour) {
     static constexpr Amount runes[] = {Amount::SpriteGreen, Amount::SpriteRed, Amount::SpriteBlue,
                                        Amount::SpriteYellow};
-    return runes[std::clamp(colour, 1, colours) - 1];
+    return runes[std::clamp(colour, 1, colourCount) - 1];
 }
 
-// Takes the price of the next level and gives it; the reason, in English, when that isn't possible.
-static std::string_view levelUp(Context& context, int heroId) {
-    OneItem* hero = kindOf(context, heroId) == E_ItemType::HERO ? context.book<ItemBook>().find(heroId) : nullptr;
+// Levels up a hero and takes the price. Returns an empty text, or the reason why it isn't possible.
+static std::string_view tryLevelUp(Context& context, int heroId) {
+    OneItem* hero =
+        itemTypeOf(context, heroId) == E_ItemType::HERO ? context.editBook<ItemBook>().find(heroId) : nullptr;
     if (!hero) return "You don't have this hero yet";
     const std::string level = std::to_string(hero->level);
     int cards = 0, gold = 0, runes = 0;
@@ -114,66 +115,67 @@ static std::string_view levelUp(Context& context, int heroId) {
     if (hero->count < cards) return "Not enough cards";
     gold -= gold * talentValue(context, context.player->id, TalentEffect::CheaperLevels) / 100;
     if (context.player->coin < gold) return "Not enough gold";
-    if (!context.change(runesOf(context.tables.number("hero_mobile", heroId, "colour")), -runes))
+    if (!context.change(runeKindOfColour(context.tables.number("hero_mobile", heroId, "colour")), -runes))
         return "Not enough runes";
     context.change(Amount::Coin, -gold);
     hero->count -= cards;
     ++hero->level;
     const int experience = context.tables.number("levelupcost_mobile", heroId, "exp" + level);
-    AtGoal::run(context, *context.player, Goal::HeroLevel, hero->level);
-    AtGoal::run(context, *context.player, Goal::LevelUp, 1);
+    AtGoalProgress::run(context, *context.player, Goal::HeroLevel, hero->level);
+    AtGoalProgress::run(context, *context.player, Goal::LevelUp, 1);
     context.change(Amount::Exp,
-                   experience + talentGain(context, context.player->id, TalentEffect::Experience, experience));
+                   experience + talentBonus(context, context.player->id, TalentEffect::Experience, experience));
     return {};
 }
 
-static void levelUpOne(Context& context, const CG_Hero_LevelUp_Rqst& request) {
-    const std::string_view fault = levelUp(context, request.heroId);
-    if (fault.empty())
-        context.reply<GC_Hero_LevelUp_Rspd>().item = asShown(context, *context.book<ItemBook>().find(request.heroId));
+static void levelUpHero(Context& context, const CG_Hero_LevelUp_Rqst& request) {
+    const std::string_view refusal = tryLevelUp(context, request.heroId);
+    if (refusal.empty())
+        context.reply<GC_Hero_LevelUp_Rspd>().item =
+            itemForClient(context, *context.editBook<ItemBook>().find(request.heroId));
     else
-        context.refuse<GC_Hero_LevelUp_Rspd>(EServerError::Refused, fault);
+        context.refuse<GC_Hero_LevelUp_Rspd>(EServerError::Refused, refusal);
 }
-static const Handles<&levelUpOne> one;
+static const RegisterHandler<&levelUpHero> levelUpHeroHandler;
 
-// As far as gold and runes go.
-static void levelUpAll(Context& context, const CG_Hero_LevelUpList_Rqst& request) {
-    std::vector<OneItem> risen;
-    std::string_view fault;
+// Levels up all of these heroes that the player can afford. Refuses the request only if there is none.
+static void levelUpHeroes(Context& context, const CG_Hero_LevelUpList_Rqst& request) {
+    std::vector<OneItem> levelledUp;
+    std::string_view lastRefusal;
     for (const int heroId : request.heroIdList) {
-        const std::string_view why = levelUp(context, heroId);
-        if (why.empty())
-            risen.push_back(asShown(context, *context.book<ItemBook>().find(heroId)));
+        const std::string_view refusal = tryLevelUp(context, heroId);
+        if (refusal.empty())
+            levelledUp.push_back(itemForClient(context, *context.editBook<ItemBook>().find(heroId)));
         else
-            fault = why;
+            lastRefusal = refusal;
     }
-    if (risen.empty() && !fault.empty())
-        context.refuse<GC_Hero_LevelUpList_Rspd>(EServerError::Refused, fault);
+    if (levelledUp.empty() && !lastRefusal.empty())
+        context.refuse<GC_Hero_LevelUpList_Rspd>(EServerError::Refused, lastRefusal);
     else
-        context.reply<GC_Hero_LevelUpList_Rspd>().itemList = risen;
+        context.reply<GC_Hero_LevelUpList_Rspd>().itemList = levelledUp;
 }
-static const Handles<&levelUpAll> all;
+static const RegisterHandler<&levelUpHeroes> levelUpHeroesHandler;
 
-// "hero 20002": a new one, or his next level.
-static void train(Context& context, const std::string& name, int heroId, bool& known) {
-    if (name != "hero" || kindOf(context, heroId) != E_ItemType::HERO) return;
-    known = true;
-    OneItem* hero = context.book<ItemBook>().find(heroId);
-    if (!hero) return give(context, *context.player, heroId, 1);
+// The debug command "hero 20002" gives the player this hero, or a level if they own it.
+static void runHeroCommand(Context& context, const std::string& name, int heroId, bool& isHandled) {
+    if (name != "hero" || itemTypeOf(context, heroId) != E_ItemType::HERO) return;
+    isHandled = true;
+    OneItem* hero = context.editBook<ItemBook>().find(heroId);
+    if (!hero) return giveItem(context, *context.player, heroId, 1);
     ++hero->level;
-    tellItem(context, *context.player, *hero);
+    pushItem(context, *context.player, *hero);
 }
-static const DebugCommand training{&train};
+static const DebugCommand runHeroCommandHook{&runHeroCommand};
 
-// "cards 20002": a hundred of his. "runes 50": so many of each colour.
-static void stock(Context& context, const std::string& name, int number, bool& known) {
-    if (name == "cards" && kindOf(context, number) == E_ItemType::HERO) {
-        give(context, *context.player, number, 100);
-        known = true;
+// The debug command "cards 20002" gives 100 cards of this hero, "runes 50" gives 50 runes of each colour.
+static void runCardsCommand(Context& context, const std::string& name, int number, bool& isHandled) {
+    if (name == "cards" && itemTypeOf(context, number) == E_ItemType::HERO) {
+        giveItem(context, *context.player, number, 100);
+        isHandled = true;
     }
-    for (int colour = 1; colour <= colours && name == "runes"; ++colour)
-        known = context.change(runesOf(colour), number);
+    for (int colour = 1; colour <= colourCount && name == "runes"; ++colour)
+        isHandled = context.change(runeKindOfColour(colour), number);
 }
-static const DebugCommand stocking{&stock};
+static const DebugCommand runCardsCommandHook{&runCardsCommand};
 
 }  // namespace server

@@ -8,25 +8,24 @@
 
 namespace server {
 
-// Which of his heroes a player sends into a fight, and how far each has come in its trial. The heroes themselves, with
-// their cards and levels, are items.
+// The player's team for fights, and their progress in hero trials. ItemBook contains the heroes themselves.
 struct HeroBook {
     std::vector<int> team;  // one of each colour, green first
     std::vector<HeroTrial> trials;
     FIELDS(HeroBook, team, trials)
 
-    void begin(Context& context);
+    void initialize(Context& context);
     int trialLevel(int heroId) const;
     void setTrialLevel(int heroId, int level);
 };
 
-// Whom a new player begins with: one hero of each colour, green first.
-std::vector<int> firstTeam(Context& context);
-// The player's heroes as they fight; `heroes` instead of his line-up when it isn't empty.
-std::vector<OneHero> heroesOf(Context& context, const std::string& playerId, const std::vector<int>& heroes = {});
-void tellHeroes(Context& context);
+// Returns the heroes of a new player: one of each colour, green first.
+std::vector<int> starterTeam(Context& context);
+// Returns the player's team with the heroes' levels. If `heroes` are given, returns those that the player owns instead.
+std::vector<OneHero> teamHeroes(Context& context, const std::string& playerId, const std::vector<int>& heroes = {});
+void pushTeamAndTrials(Context& context);
 
-// He is on an expedition, and does nothing else until he is back.
-bool isAway(Context& context, const std::string& playerId, int heroId);
+// Heroes on an expedition can't fight.
+bool isOnExpedition(Context& context, const std::string& playerId, int heroId);
 
 }  // namespace server

@@ -8,19 +8,19 @@
 
 namespace server {
 
-// What a player owns piece by piece: heroes with their cards and level, avatars and frames, tickets. Amounts such as
-// gold stand in Player.
+// The player's inventory: heroes with their cards and levels, avatars, avatar frames and tickets. Amounts such as gold
+// are fields of Player.
 struct ItemBook {
-    std::vector<OneItem> items;  // an expireTime or expeditionRemainTime is the Unix second at which that ends
+    std::vector<OneItem> items;  // here, expireTime and expeditionRemainTime are stored as Unix seconds
     FIELDS(ItemBook, items)
 
-    void begin(Context& context);
-    // Null for what he doesn't own.
+    void initialize(Context& context);
+    // Returns null if the player doesn't own the item.
     OneItem* find(int itemId);
     const OneItem* find(int itemId) const;
 };
 
-// The ids under which amounts stand in lists of items.
+// The ids that stand for amounts, such as gold, and for random items in lists of items.
 enum class EItemId {
     Exp = 1,
     Coin = 2,
@@ -30,7 +30,7 @@ enum class EItemId {
     SpriteBlue = 6,
     SpriteGreen = 7,
     Cup = 8,
-    AnyCard = 11,  // of a hero whom chance names
+    AnyCard = 11,  // cards of a random hero; RareCard and LegendCard are for rarer heroes
     RareCard = 12,
     LegendCard = 13,
     CopperTicket = 14,
@@ -40,21 +40,20 @@ enum class EItemId {
     GuildCoin = 18
 };
 
-// Gives an amount or a piece as it is, and tells the player. Rewards go by reward(), which also opens them.
-void give(Context& context, Player& whose, int itemId, int count, int reason = 0);
-// False, and he keeps all, when he has fewer.
-bool take(Context& context, Player& whose, int itemId, int count);
-// A piece that ends after so many seconds, or so much later if he has it already. What he owns for good stays.
-void lend(Context& context, Player& whose, int itemId, int seconds);
-// It has ended, and he has it no more.
-using AtLoss = Hook<struct ItemLost, Context&, Player&, int>;
-// As the client reads it: times are seconds left.
-OneItem asShown(const Context& context, OneItem item);
-// After a change to one of his pieces.
-void tellItem(Context& context, const Player& whose, const OneItem& item);
-// The whole inventory.
-void tellItems(Context& context);
+// Gives the player an item or an amount, and sends them the new number. For chests, use giveReward().
+void giveItem(Context& context, Player& player, int itemId, int count, int reason = 0);
+// Takes items or an amount from the player. If they own too few, returns false and takes nothing.
+bool takeItem(Context& context, Player& player, int itemId, int count);
+// Gives the player an item for some seconds. If they already have it for a limited time, extends this time. If they own
+// it permanently, does nothing.
+void lendItem(Context& context, Player& player, int itemId, int seconds);
+// Runs when the player has lost an item because its time has expired.
+using AtItemExpired = Hook<struct ItemExpired, Context&, Player&, int>;
+// Returns the item with the seconds left instead of Unix seconds, as the client expects it.
+OneItem itemForClient(const Context& context, OneItem item);
+void pushItem(Context& context, const Player& player, const OneItem& item);
+void pushInventory(Context& context);
 
-E_ItemType kindOf(Context& context, int itemId);
+E_ItemType itemTypeOf(Context& context, int itemId);
 
 }  // namespace server

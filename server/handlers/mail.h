@@ -8,19 +8,19 @@
 
 namespace server {
 
-// A letter to a player. What is in it is his once he takes it out:
+// A mail to a player, with optional gifts that the player can claim:
 //
-//     post(context, id, {.row = 2});
-//     post(context, id, {.row = 5, .values = {"3"}, .gifts = {{60, 20}}});  // "You came in as number {0}"
-struct Letter {
-    int row = 0;                       // of server/data/letters.csv: the texts in all languages, and gifts
-    std::vector<std::string> values;   // for {0}, {1} and {2} in the texts; players' own words are safe there
-    std::vector<OneItem> gifts;        // beside those of the row
-    int days = 0;                      // until it goes with all that is in it; 0: as long as others
-    std::vector<OneMailDetail> texts;  // in the place of those of the row
+//     sendMail(context, id, {.row = 2});
+//     sendMail(context, id, {.row = 5, .values = {"3"}, .gifts = {{60, 20}}});  // "You came in as number {0}"
+struct NewMail {
+    int row = 0;  // row of server/data/letters.csv, which contains the texts in all languages, and often gifts
+    std::vector<std::string> values;   // for {0}, {1} and {2} in the texts; markup in them is escaped
+    std::vector<OneItem> gifts;        // added to the row's own gifts
+    int days = 0;                      // days until the mail and its gifts are deleted; 0: the usual number
+    std::vector<OneMailDetail> texts;  // replace the row's texts, unless this is empty
 };
 
-// He hears of it at once when he plays, else at his next login.
-void post(Context& context, const std::string& playerId, const Letter& letter);
+// The client is told about the mail at its next heartbeat or login. Residents (simulated players) receive none.
+void sendMail(Context& context, const std::string& playerId, const NewMail& content);
 
 }  // namespace server

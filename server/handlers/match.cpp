@@ -7,49 +7,49 @@
 #include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
-// Finding somebody to fight with.
+// Finds opponents for players who want to fight.
 namespace server {
 
-static constexpr Parameter secondsAlone{50013};
+static constexpr Parameter secondsUntilBot{50013};
 
-// Clients ask each second. Who hasn't for so long may have gone, and nobody is sent to him.
-static constexpr int64_t patience = 3'000;
-static constexpr int searchSeconds = 20;
+// Searching clients send a request every second. After three seconds without one, the player gets no opponent any more.
+static constexpr int64_t searchTimeout = 3'000;
+static constexpr int shownSearchSeconds = 20;
 
-const KindOfFight* KindOfFight::find(EMatchType type) {
-    for (const KindEntry* one = KindEntry::s_first; one; one = one->next)
-        if (type >= one->first && type <= one->last) return &one->kind;
+const FightType* FightType::find(EMatchType type) {
+    for (const RegisteredFightType* one = RegisteredFightType::s_first; one; one = one->next)
+        if (type >= one->first && type <= one->last) return &one->fightType;
     return nullptr;
 }
 
 namespace {
-// "enter 5" lets a player into fights of that kind without what they ask for.
-struct OpenKinds {
+// The debug command "enter 5" lets the player into fights of match type 5 even if they don't meet the conditions.
+struct UnlockedFightTypes {
     std::set<std::pair<std::string, EMatchType>> kinds;
 };
 }  // namespace
-static void enterByCommand(Context& context, const std::string& name, int type, bool& known) {
+static void runEnterCommand(Context& context, const std::string& name, int type, bool& isHandled) {
     if (name != "enter") return;
-    context.world.running<OpenKinds>().kinds.emplace(context.player->id, static_cast<EMatchType>(type));
-    known = true;
+    context.world.temporaryData<UnlockedFightTypes>().kinds.emplace(context.player->id, static_cast<EMatchType>(type));
+    isHandled = true;
 }
-static const DebugCommand entering{&enterByCommand};
+static const DebugCommand runEnterCommandHook{&runEnterCommand};
 
-static void forget(Rooms& rooms, const std::string& playerId) {
-    std::erase_if(rooms.searches, [&](const Search& one) { return one.playerId == playerId; });
+static void removeSearches(Rooms& rooms, const std::string& playerId) {
+    std::erase_if(rooms.searches, [&](const FightSearch& one) { return one.playerId == playerId; });
 }
 
-// Whoever was found in the last moment and hasn't seen his board yet goes as if he had never come.
+// Ends the player's search. If they have an opponent but haven't loaded the board yet, cancels the fight, too.
 static void endSearch(Context& context) {
-    Rooms& rooms = roomsOf(context);
-    forget(rooms, context.player->id);
-    if (Room* room = rooms.runningOf(context.player->id);
-        room && room->seats[room->seatOf(context.player->id)].presence != Presence::Here)
-        room->leaveEmpty(context);
+    Rooms& rooms = allRooms(context);
+    removeSearches(rooms, context.player->id);
+    if (Room* room = rooms.findRunningRoom(context.player->id);
+        room && room->seats[room->seatOf(context.player->id)].presence != Presence::Present)
+        room->cancel(context);
 }
 
-// One of each colour, from a text that joins them with "_".
-static std::vector<int> chosenHeroes(Context& context, const std::string& text) {
+// Reads hero ids joined by "_". Returns one hero of each colour.
+static std::vector<int> parseChosenHeroes(Context& context, const std::string& text) {
     std::map<int, int> byColour;
     std::istringstream heroes(text);
     for (std::string hero; std::getline(heroes, hero, '_');) {
@@ -61,95 +61,98 @@ static std::vector<int> chosenHeroes(Context& context, const std::string& text) 
     return chosen;
 }
 
-// Empty when he may fight.
-static std::string whyNot(Context& context, Search& search) {
-    const KindOfFight* kind = KindOfFight::find(search.type);
+// Checks the search and completes its parameters. Returns why the player can't fight, or an empty text if they can.
+static std::string checkSearch(Context& context, FightSearch& search) {
+    const FightType* kind = FightType::find(search.type);
     if (!kind) return "There is no such match";
-    if (context.book<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
-    if (!kind->mayEnter) search.entry = {};  // nobody checks it
-    const std::string reason = kind->mayEnter ? kind->mayEnter(context, search.entry) : "";
+    if (context.editBook<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
+    if (!kind->checkEntry) search.entry = {};  // this type of fight has no parameters
+    const std::string reason = kind->checkEntry ? kind->checkEntry(context, search.entry) : "";
     std::vector<int> heroes = search.entry.heroes;
     heroes.push_back(search.entry.heroId);
-    if (std::ranges::any_of(heroes, [&](int hero) { return isAway(context, context.player->id, hero); }))
+    if (std::ranges::any_of(heroes, [&](int hero) { return isOnExpedition(context, context.player->id, hero); }))
         return "This hero is on an expedition";
-    const bool isOpened = context.world.running<OpenKinds>().kinds.contains({context.player->id, search.type});
-    return isOpened ? "" : reason;
+    const bool isUnlocked =
+        context.world.temporaryData<UnlockedFightTypes>().kinds.contains({context.player->id, search.type});
+    return isUnlocked ? "" : reason;
 }
 
-// The fight in which he still is: his search leads back to it. A training waits for nobody.
-static Room* unfinished(Context& context) {
-    Room* room = roomsOf(context).runningOf(context.player->id);
+// Returns the unfinished fight to which the player returns. A training fight is closed instead.
+static Room* resumeFightOrCloseTraining(Context& context) {
+    Room* room = allRooms(context).findRunningRoom(context.player->id);
     if (!room || room->type != EMatchType::Training) return room;
-    closeRoom(context, *room);
+    deleteRoom(context, *room);
     return nullptr;
 }
 
-// Whose rival never came has waited already.
-static int64_t waitsSince(Context& context) {
-    Rooms& rooms = roomsOf(context);
-    for (const Search& one : rooms.searches)
-        if (const Room* met = rooms.find(one.roomKey, context.player->id); met && one.playerId == context.player->id)
-            return met->state == RoomState::Void ? one.since : context.now;
+// Returns when the player began to wait. If the last opponent never came, the earlier search counts too.
+static int64_t searchStartTime(Context& context) {
+    Rooms& rooms = allRooms(context);
+    for (const FightSearch& one : rooms.searches)
+        if (const Room* room = rooms.find(one.roomKey, context.player->id); room && one.playerId == context.player->id)
+            return room->state == RoomState::Cancelled ? one.since : context.now;
     return context.now;
 }
 
 static void startSearch(Context& context, const CG_Match_Register_Rqst& request) {
-    Search search{.playerId = context.player->id, .since = waitsSince(context), .askedAt = context.now};
+    FightSearch search{.playerId = context.player->id, .since = searchStartTime(context), .lastRequestAt = context.now};
     endSearch(context);
-    if (const Room* running = unfinished(context)) {
+    if (const Room* running = resumeFightOrCloseTraining(context)) {
         search.type = running->type;
         search.entry = running->seats[running->seatOf(context.player->id)].entry;
         search.roomKey = running->key;
     } else {
         search.type = request.matchType;
         search.entry = {
-            .heroId = request.heroId, .spot = request.params1, .heroes = chosenHeroes(context, request.params2)};
-        if (const std::string reason = whyNot(context, search); !reason.empty()) {
+            .heroId = request.heroId, .spot = request.params1, .heroes = parseChosenHeroes(context, request.params2)};
+        if (const std::string reason = checkSearch(context, search); !reason.empty()) {
             context.refuse<GC_Match_Register_Rspd>(EFightError::No, reason);
             return;
         }
     }
-    Rooms& rooms = roomsOf(context);
-    search.key = "match-" + std::to_string(context.now) + "-" + std::to_string(++rooms.lastKey);
+    Rooms& rooms = allRooms(context);
+    search.key = "match-" + std::to_string(context.now) + "-" + std::to_string(++rooms.lastRoomNumber);
     rooms.searches.push_back(search);
     GC_Match_Register_Rspd& reply = context.reply<GC_Match_Register_Rspd>();
     reply.matchKey = search.key;
-    reply.matchTime = searchSeconds;
+    reply.matchTime = shownSearchSeconds;
 }
-static const Handles<&startSearch> search;
+static const RegisterHandler<&startSearch> startSearchHandler;
 
-// Who looks for the same, and has come as far; of those whoever waits for this one, or else has waited longest.
-static Search* rivalFor(Context& context, const Search& search) {
-    Search* best = nullptr;
-    const auto distance = [&](const Search& one) {
-        return std::pair(one.chosen != search.key, std::abs(one.entry.stage - search.entry.stage));
+// Returns the best opponent among the players who search for the same type of fight, or null. Prefers players who have
+// chosen this player, and then those at the nearest stage.
+static FightSearch* findBestRival(Context& context, const FightSearch& search) {
+    FightSearch* best = nullptr;
+    const auto distance = [&](const FightSearch& one) {
+        return std::pair(one.chosenRivalKey != search.key, std::abs(one.entry.stage - search.entry.stage));
     };
-    for (Search& one : roomsOf(context).searches) {
-        const bool fits = one.playerId != search.playerId && one.type == search.type &&
-                          one.entry.pool == search.entry.pool && one.roomKey.empty() &&
-                          context.now - one.askedAt < patience;
-        if (fits && (!best || distance(one) < distance(*best))) best = &one;
+    for (FightSearch& one : allRooms(context).searches) {
+        const bool isPossible = one.playerId != search.playerId && one.type == search.type &&
+                                one.entry.pool == search.entry.pool && one.roomKey.empty() &&
+                                context.now - one.lastRequestAt < searchTimeout;
+        if (isPossible && (!best || distance(one) < distance(*best))) best = &one;
     }
     return best;
 }
 
-// Two meet when each has asked while the other one was there, so nobody is led to somebody who has just gone.
-static void findRival(Context& context, Search& search) {
-    const KindOfFight* kind = KindOfFight::find(search.type);
-    if (kind && kind->isAlone) return openRoom(context, search, nullptr).keep(context);
-    Search* rival = rivalFor(context, search);
-    search.chosen = rival ? rival->key : "";
-    if (rival && rival->chosen == search.key) return openRoom(context, search, rival).keep(context);
-    // A bot waits a moment longer when somebody has just come.
-    const int64_t alone = context.tables.parameter(secondsAlone) * 1000 + (rival ? 2'000 : 0);
-    if (context.now - search.since >= alone) openRoom(context, search, nullptr).keep(context);
+// Two players fight when each has chosen the other. This takes a request from both, so nobody gets an opponent who has
+// just left.
+static void matchWithRivalOrBot(Context& context, FightSearch& search) {
+    const FightType* kind = FightType::find(search.type);
+    if (kind && kind->isSinglePlayer) return createRoom(context, search, nullptr).store(context);
+    FightSearch* rival = findBestRival(context, search);
+    search.chosenRivalKey = rival ? rival->key : "";
+    if (rival && rival->chosenRivalKey == search.key) return createRoom(context, search, rival).store(context);
+    // Wait two seconds longer for a bot if another player is searching.
+    const int64_t botDelay = context.tables.parameter(secondsUntilBot) * 1000 + (rival ? 2'000 : 0);
+    if (context.now - search.since >= botDelay) createRoom(context, search, nullptr).store(context);
 }
 
-static void tellRival(Context& context, Room& room, GC_Match_Result_Rspd& reply) {
+static void fillMatchResult(Context& context, Room& room, GC_Match_Result_Rspd& reply) {
     const int seat = room.seatOf(context.player->id);
     room.seats[seat].seenAt = context.now;
     const Seat& rival = room.seats[1 - seat];
-    const GuildCard guild = guildOf(context, rival.fighter.userId);
+    const GuildSummary guild = guildOf(context, rival.fighter.userId);
     reply.matchResult = 1;
     reply.matchUserId = rival.fighter.userId;
     reply.roomKey = room.key;
@@ -164,76 +167,79 @@ static void tellRival(Context& context, Room& room, GC_Match_Result_Rspd& reply)
     reply.matchType = room.type;
 }
 
-static void askForRival(Context& context, const CG_Match_Result_Rqst& request) {
-    Rooms& rooms = roomsOf(context);
-    // Friends have the key of their room. Nobody takes the place of one who doesn't come.
-    if (Room* agreed = rooms.find(request.matchKey, context.player->id)) {
+static void sendSearchResult(Context& context, const CG_Match_Result_Rqst& request) {
+    Rooms& rooms = allRooms(context);
+    // Friends who accepted an invitation search with the key of their room. Nobody else can join it.
+    if (Room* invitedRoom = rooms.find(request.matchKey, context.player->id)) {
         GC_Match_Result_Rspd& reply = context.reply<GC_Match_Result_Rspd>();
         reply.matchResult = 1;
-        if (agreed->runs()) tellRival(context, *agreed, reply);
+        if (invitedRoom->isRunning()) fillMatchResult(context, *invitedRoom, reply);
         return;
     }
-    const auto mine = std::ranges::find_if(rooms.searches, [&](const Search& one) {
+    const auto search = std::ranges::find_if(rooms.searches, [&](const FightSearch& one) {
         return one.key == request.matchKey && one.playerId == context.player->id;
     });
-    if (mine == rooms.searches.end()) {
-        // Without a rival the search ends; an error would leave its window open.
+    if (search == rooms.searches.end()) {
+        // End the search by a result without an opponent. After an error, the client's search window would stay open.
         context.reply<GC_Match_Result_Rspd>().matchResult = 1;
         return;
     }
-    mine->askedAt = context.now;
-    // The other one may have called off meanwhile.
-    const Room* met = rooms.find(mine->roomKey, context.player->id);
-    if (met && met->state == RoomState::Void) mine->roomKey.clear();
-    if (mine->roomKey.empty()) findRival(context, *mine);
+    search->lastRequestAt = context.now;
+    // Search again if the opponent has cancelled in the meantime.
+    const Room* matchedRoom = rooms.find(search->roomKey, context.player->id);
+    if (matchedRoom && matchedRoom->state == RoomState::Cancelled) search->roomKey.clear();
+    if (search->roomKey.empty()) matchWithRivalOrBot(context, *search);
     GC_Match_Result_Rspd& reply = context.reply<GC_Match_Result_Rspd>();
-    if (Room* room = rooms.find(mine->roomKey, context.player->id)) tellRival(context, *room, reply);
+    if (Room* room = rooms.find(search->roomKey, context.player->id)) fillMatchResult(context, *room, reply);
 }
-static const Handles<&askForRival> matchResult;
+static const RegisterHandler<&sendSearchResult> sendSearchResultHandler;
 
-static void stopSearch(Context& context, const CG_Match_Cancel_Rqst& request) {
+static void cancelSearch(Context& context, const CG_Match_Cancel_Rqst& request) {
     endSearch(context);
     context.reply<GC_Match_Cancel_Rspd>();
 }
-static const Handles<&stopSearch> cancel;
+static const RegisterHandler<&cancelSearch> cancelSearchHandler;
 
-// A training waits for nobody: who closed the game in the middle is free again.
-static bool isLeft(const Room& room, int64_t now) {
-    constexpr int64_t longestLook = 20'000;  // at one round
-    return room.type == EMatchType::Training && now - room.seats[0].seenAt > longestLook;
+// Returns whether the player has left a training fight without closing it. They can then start other fights.
+static bool isAbandonedTraining(const Room& room, int64_t now) {
+    constexpr int64_t timeout = 20'000;  // milliseconds without a request
+    return room.type == EMatchType::Training && now - room.seats[0].seenAt > timeout;
 }
 
-bool isBusy(Context& context, const std::string& playerId) {
-    const Rooms& rooms = roomsOf(context);
-    const auto looks = [&](const Search& one) {
-        return one.playerId == playerId && one.roomKey.empty() && context.now - one.askedAt < patience;
+bool isFightingOrSearching(Context& context, const std::string& playerId) {
+    const Rooms& rooms = allRooms(context);
+    const auto isSearch = [&](const FightSearch& one) {
+        return one.playerId == playerId && one.roomKey.empty() && context.now - one.lastRequestAt < searchTimeout;
     };
-    // Residents fight without a client, so their rooms aren't found by who is there.
-    const auto fights = [&](const auto& room) {
-        const auto sits = [&](const Seat& seat) { return seat.fighter.userId == playerId; };
-        return room->runs() && !room->isOpening && !isLeft(*room, context.now) &&
-               std::ranges::any_of(room->seats, sits);
+    // Residents (simulated players) have no client, so check who sits in the room instead of who is present.
+    const auto isFight = [&](const auto& room) {
+        const auto isPlayersSeat = [&](const Seat& seat) { return seat.fighter.userId == playerId; };
+        return room->isRunning() && !room->isOpening && !isAbandonedTraining(*room, context.now) &&
+               std::ranges::any_of(room->seats, isPlayersSeat);
     };
-    return std::ranges::any_of(rooms.rooms, fights) || std::ranges::any_of(rooms.searches, looks);
+    return std::ranges::any_of(rooms.rooms, isFight) || std::ranges::any_of(rooms.searches, isSearch);
 }
 
-std::string inviteToFight(Context& context, const std::string& playerId, const std::string& friendId, EMatchType type) {
-    if (isBusy(context, playerId) || isBusy(context, friendId)) return "";
+std::string createFriendlyFight(Context& context, const std::string& playerId, const std::string& friendId,
+                                EMatchType type) {
+    if (isFightingOrSearching(context, playerId) || isFightingOrSearching(context, friendId)) return "";
     for (const std::string& id : {playerId, friendId}) {
-        forget(roomsOf(context), id);
-        if (const Room* left = roomsOf(context).runningOf(id)) closeRoom(context, *left);
+        removeSearches(allRooms(context), id);
+        if (const Room* abandoned = allRooms(context).findRunningRoom(id)) deleteRoom(context, *abandoned);
     }
-    Search host{.playerId = playerId, .type = type}, guest{.playerId = friendId, .type = type};
-    Room& room = openRoom(context, host, &guest);
+    FightSearch host{.playerId = playerId, .type = type}, guest{.playerId = friendId, .type = type};
+    Room& room = createRoom(context, host, &guest);
     room.isFriendly = true;
-    room.keep(context);
+    room.store(context);
     return room.key;
 }
 
-bool isExpected(Context& context, const std::string& playerId, const std::string& key) {
-    const Room* room = roomsOf(context).find(key, playerId);
+bool canJoinFriendlyFight(Context& context, const std::string& playerId, const std::string& key) {
+    const Room* room = allRooms(context).find(key, playerId);
     const bool isInvited = room && room->seats[room->seatOf(playerId)].presence == Presence::Invited;
-    return isInvited && (room->runs() || !isBusy(context, playerId));  // who has gone elsewhere meanwhile stays there
+    return isInvited &&
+           (room->isRunning() ||
+            !isFightingOrSearching(context, playerId));  // players who are in another fight by now stay there
 }
 
 }  // namespace server

@@ -1,5 +1,5 @@
-// Offers with their own windows: the welcome basket and its daily gifts, packages for a new rank, daily and weekly
-// packages, lessons that raise a hero's level, and weekends with more gems in every pack.
+// Offers with their own windows: the first offer and its daily gifts, packages for a new rank, daily and weekly
+// packages, hero upgrades, and weekends with more gems in every pack.
 #include <algorithm>
 #include <cstdio>
 #include <utility>
@@ -15,145 +15,146 @@
 namespace server {
 
 static constexpr Parameter gemsToResetPackages{50333}, firstRankWithOffers{50339};
-static constexpr const char *shopOffers = "shop_mobile", *packageTable = "packages", *weekTable = "week_packages";
-static constexpr int welcomeBasket = 30002;
+static constexpr const char *offerTable = "shop_mobile", *packageTable = "packages",
+                            *weeklyPackageTable = "week_packages";
+static constexpr int firstOfferId = 30002;
 
 namespace {
-// A package that the player can buy for a limited time. Both times are Unix seconds.
+// A package that is on sale for a limited time. Both times are Unix seconds.
 struct OpenPackage {
     int shopId = 0, from = 0, until = 0;
     FIELDS(OpenPackage, shopId, from, until)
 };
 struct OfferBook {
-    int mornings = 0, morningsTaken = 0, lastMorning = 0;  // daily gifts of the welcome basket, and the last one's day
+    int mornings = 0, morningsTaken = 0,
+        lastMorning = 0;  // the first offer's daily gifts: paid for, claimed, and the day of the last claim
     std::vector<OpenPackage> packages;
     int week = 0;
-    std::vector<int> boughtThisWeek;  // ids of packages for gold or gems, one per purchase
+    std::vector<int> boughtThisWeek;  // ids of the packages bought for gold or gems, one for each purchase
     int rarePupil = 0, legendPupil = 0;
     FIELDS(OfferBook, mornings, morningsTaken, lastMorning, packages, week, boughtThisWeek, rarePupil, legendPupil)
 };
 }  // namespace
 
-static int packageColumn(Context& context, int shopId, const char* column) {
+static int numberFromPackages(Context& context, int shopId, const char* column) {
     return context.tables.number(packageTable, shopId, column);
 }
 
-// Returns the shop ids of all packages of this type.
 static std::vector<int> packagesOfType(Context& context, E_ShopType type) {
     std::vector<int> found;
     if (const Tables::Table* table = context.tables.find(packageTable))
         for (const auto& [shopId, cells] : table->rows)
-            if (context.tables.number(shopOffers, shopId, "shop_type") == static_cast<int>(type))
+            if (context.tables.number(offerTable, shopId, "shop_type") == static_cast<int>(type))
                 found.push_back(shopId);
     return found;
 }
 
-// New players see no offers until they reach a certain rank.
 static bool isTooNewForOffers(Context& context, const Player& player) {
     return player.rankMax < context.tables.parameter(firstRankWithOffers);
 }
 
 template <class Offer>
-static void setPrice(Context& context, int shopId, Offer& offer) {
+static void fillPrice(Context& context, int shopId, Offer& offer) {
     offer.shopId = shopId;
     offer.currencyType = static_cast<decltype(offer.currencyType)>(E_CurrencyType::LEGAL_TENDER);
-    offer.currencyValue = context.tables.number(shopOffers, shopId, "cost");
-    offer.sales = context.tables.number(shopOffers, shopId, "sales");
+    offer.currencyValue = context.tables.number(offerTable, shopId, "cost");
+    offer.sales = context.tables.number(offerTable, shopId, "sales");
 }
 
 static Reward deliverPackage(Context& context, Player& player, int shopId) {
-    return reward(context, player, packageOf(context, shopId));
+    return giveReward(context, player, itemsInPackage(context, shopId));
 }
 
-// ---- The welcome basket, followed by a gift each day
+// ---- The first offer, followed by a gift on each of the next days
 
-static bool hasDailyGift(Context& context, const OfferBook& book) {
+static bool isFirstOfferGiftReady(Context& context, const OfferBook& book) {
     return book.morningsTaken < book.mornings && book.lastMorning != context.day();
 }
 
-static void addWelcomeBasket(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillFirstOffer(Context& context, GC_Activity_Data_Rspd& reply) {
     const OfferBook& book = context.readBook<OfferBook>(context.player->id);
     FirstChargePackage& offer = reply.firstCharge;
-    setPrice(context, welcomeBasket, offer);
-    offer.itemList = asGiven(context, *context.player, packageOf(context, welcomeBasket));
+    fillPrice(context, firstOfferId, offer);
+    offer.itemList = withAllowedCards(context, *context.player, itemsInPackage(context, firstOfferId));
     offer.buyStatus = book.mornings > 0;
-    offer.dayRewardList = goodsIn(context, packageTable, welcomeBasket, "day_item", "day_sum");
-    offer.dayRewardLimit = offer.buyStatus ? book.mornings : packageColumn(context, welcomeBasket, "days");
+    offer.dayRewardList = itemsInRow(context, packageTable, firstOfferId, "day_item", "day_sum");
+    offer.dayRewardLimit = offer.buyStatus ? book.mornings : numberFromPackages(context, firstOfferId, "days");
     offer.dayRewardCount = book.morningsTaken;
-    offer.dayRewardState = hasDailyGift(context, book);
+    offer.dayRewardState = isFirstOfferGiftReady(context, book);
     offer.opening = offer.buyStatus ? book.morningsTaken < book.mornings : !isTooNewForOffers(context, *context.player);
 }
-static const ActivityPart welcomeBasketPart{&addWelcomeBasket};
+static const ActivityPart fillFirstOfferPart{&fillFirstOffer};
 
-static std::string welcomeBasketRefusal(Context& context, const Player& player, int shopId) {
+static std::string firstOfferRefusal(Context& context, const Player& player, int shopId) {
     return context.readBook<OfferBook>(player.id).mornings > 0 ? "You have this one already" : "";
 }
 
-static Reward deliverWelcomeBasket(Context& context, Player& player, int shopId) {
-    context.book<OfferBook>(player.id).mornings += packageColumn(context, shopId, "days");
+static Reward deliverFirstOffer(Context& context, Player& player, int shopId) {
+    context.editBook<OfferBook>(player.id).mornings += numberFromPackages(context, shopId, "days");
     return deliverPackage(context, player, shopId);
 }
-static const ForMoney<E_ShopType::FIRST_OFFER> welcomeBasketSale{
-    {&welcomeBasketRefusal, &deliverWelcomeBasket, &packageOf}};
+static const RegisterProduct<E_ShopType::FIRST_OFFER> firstOfferProduct{
+    {&firstOfferRefusal, &deliverFirstOffer, &itemsInPackage}};
 
-static void claimDailyGift(Context& context, const CG_Activity_DayReward_Rqst& request) {
-    OfferBook& book = context.book<OfferBook>();
-    if (!hasDailyGift(context, book)) {
-        tellActivities(context);
+static void claimFirstOfferGift(Context& context, const CG_Activity_DayReward_Rqst& request) {
+    OfferBook& book = context.editBook<OfferBook>();
+    if (!isFirstOfferGiftReady(context, book)) {
+        pushActivities(context);
         context.refuse<GC_Activity_DayReward_Rspd>(EServerError::Refused, "The next gift comes tomorrow");
         return;
     }
     ++book.morningsTaken;
     book.lastMorning = context.day();
-    tellActivities(context);
+    pushActivities(context);
     GC_Activity_DayReward_Rspd& reply = context.reply<GC_Activity_DayReward_Rspd>();
     const Reward gift =
-        reward(context, *context.player, goodsIn(context, packageTable, welcomeBasket, "day_item", "day_sum"));
+        giveReward(context, *context.player, itemsInRow(context, packageTable, firstOfferId, "day_item", "day_sum"));
     reply.chestId = gift.chestId;
     reply.itemList = gift.items;
 }
-static const Handles<&claimDailyGift> dailyGiftClaims;
+static const RegisterHandler<&claimFirstOfferGift> claimFirstOfferGiftHandler;
 
 // ---- Packages for a new rank: on sale once, for a limited time
 
 static void startRankPackages(Context& context, Player& player) {
     for (const int shopId : packagesOfType(context, E_ShopType::LIMITED_PACKAGE)) {
-        if (packageColumn(context, shopId, "rank") != player.rankMax) continue;
-        const int until = context.seconds() + packageColumn(context, shopId, "hours") * hour;
-        context.book<OfferBook>(player.id).packages.push_back({shopId, context.seconds(), until});
+        if (numberFromPackages(context, shopId, "rank") != player.rankMax) continue;
+        const int until = context.seconds() + numberFromPackages(context, shopId, "hours") * hour;
+        context.editBook<OfferBook>(player.id).packages.push_back({shopId, context.seconds(), until});
     }
 }
-static const AtNewRank rankPackagesAtNewRank{&startRankPackages};
+static const AtNewRank startRankPackagesHook{&startRankPackages};
 
-static bool isOnSale(Context& context, const std::string& playerId, const OpenPackage& one) {
+static bool isPackageOnSale(Context& context, const std::string& playerId, const OpenPackage& one) {
     return one.until > context.seconds() && !isSoldOut(context, playerId, one.shopId);
 }
 
-static void addRankPackages(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillRankPackages(Context& context, GC_Activity_Data_Rspd& reply) {
     for (const OpenPackage& one : context.readBook<OfferBook>(context.player->id).packages) {
-        if (!isOnSale(context, context.player->id, one)) continue;
+        if (!isPackageOnSale(context, context.player->id, one)) continue;
         LimitedPackage& offer = reply.limitedPackage.packageList.emplace_back();
-        setPrice(context, one.shopId, offer);
+        fillPrice(context, one.shopId, offer);
         offer.packageName = context.tables.text(packageTable, one.shopId, "name");
         offer.startTime = one.from;
         offer.endTime = one.until;
         offer.remainTime = one.until - context.seconds();
-        offer.itemList = asGiven(context, *context.player, packageOf(context, one.shopId));
+        offer.itemList = withAllowedCards(context, *context.player, itemsInPackage(context, one.shopId));
     }
     reply.limitedPackage.opening = !reply.limitedPackage.packageList.empty();
 }
-static const ActivityPart rankPackagesPart{&addRankPackages};
+static const ActivityPart fillRankPackagesPart{&fillRankPackages};
 
 static std::string rankPackageRefusal(Context& context, const Player& player, int shopId) {
     const std::vector<OpenPackage>& open = context.readBook<OfferBook>(player.id).packages;
     const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
-    return found != open.end() && isOnSale(context, player.id, *found) ? "" : "This offer is over";
+    return found != open.end() && isPackageOnSale(context, player.id, *found) ? "" : "This offer is over";
 }
-static const ForMoney<E_ShopType::LIMITED_PACKAGE> rankPackageSale{{&rankPackageRefusal, &deliverPackage, &packageOf}};
+static const RegisterProduct<E_ShopType::LIMITED_PACKAGE> rankPackageProduct{
+    {&rankPackageRefusal, &deliverPackage, &itemsInPackage}};
 
 // ---- Daily packages: on sale again the next day, or earlier for gems
 
-static std::vector<int> dailyPackages(Context& context) {
+static std::vector<int> dailyPackageIds(Context& context) {
     return packagesOfType(context, E_ShopType::DAILY_LIMIT_GIFT);
 }
 
@@ -161,83 +162,84 @@ static LimitedTimePackageList dailyPackageOffers(Context& context) {
     LimitedTimePackageList list;
     list.resetRemainTime = context.secondsToNextDay();
     list.resetCostGem = context.tables.parameter(gemsToResetPackages);
-    for (const int shopId : dailyPackages(context)) {
+    for (const int shopId : dailyPackageIds(context)) {
         LimitedTimePackage& offer = list.packageList.emplace_back();
-        setPrice(context, shopId, offer);
-        offer.limitedTimePackageType = packageColumn(context, shopId, "layout");
-        offer.buyCountLimit = packageColumn(context, shopId, "limit");
+        fillPrice(context, shopId, offer);
+        offer.limitedTimePackageType = numberFromPackages(context, shopId, "layout");
+        offer.buyCountLimit = numberFromPackages(context, shopId, "limit");
         offer.buyCount = std::min(timesBought(context, context.player->id, shopId), offer.buyCountLimit);
-        offer.itemList = asGiven(context, *context.player, packageOf(context, shopId));
+        offer.itemList = withAllowedCards(context, *context.player, itemsInPackage(context, shopId));
     }
     list.opening = !list.packageList.empty();
     return list;
 }
 
-static void addDailyPackages(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillDailyPackages(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.limitedTimePackage = dailyPackageOffers(context);
 }
-static const ActivityPart dailyPackagesPart{&addDailyPackages};
+static const ActivityPart fillDailyPackagesPart{&fillDailyPackages};
 
 static std::string dailyPackageRefusal(Context& context, const Player& player, int shopId) {
     return isSoldOut(context, player.id, shopId) ? "You have had all of these today" : "";
 }
-static const ForMoney<E_ShopType::DAILY_LIMIT_GIFT> dailyPackageSale{
-    {&dailyPackageRefusal, &deliverPackage, &packageOf}};
+static const RegisterProduct<E_ShopType::DAILY_LIMIT_GIFT> dailyPackageProduct{
+    {&dailyPackageRefusal, &deliverPackage, &itemsInPackage}};
 
 static void resetDailyPackages(Context& context, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
     using Reply = GC_Activity_LimitedTimePackageReset_Rspd;
     const auto refuse = [&](EServerError code, std::string_view why) {
         context.refuse<Reply>(code, why).limitedTimePackage = dailyPackageOffers(context);
     };
-    const std::vector<int> all = dailyPackages(context);
-    const bool isAnyGone =
+    const std::vector<int> all = dailyPackageIds(context);
+    const bool isAnyBought =
         std::ranges::any_of(all, [&](int shopId) { return timesBought(context, context.player->id, shopId) > 0; });
-    // The player would pay for nothing: all packages are still on sale.
-    if (!isAnyGone) return refuse(EServerError::Refused, "All of these are still here for you");
+    // If all packages are still on sale, the player would pay for nothing.
+    if (!isAnyBought) return refuse(EServerError::Refused, "All of these are still here for you");
     if (!context.change(Amount::Gem, -context.tables.parameter(gemsToResetPackages)))
         return refuse(EServerError::TooPoor, "Not enough gems");
-    for (const int shopId : all) forgetBought(context, context.player->id, shopId);
+    for (const int shopId : all) resetPurchases(context, context.player->id, shopId);
     context.reply<Reply>().limitedTimePackage = dailyPackageOffers(context);
 }
-static const Handles<&resetDailyPackages> renewal;
+static const RegisterHandler<&resetDailyPackages> resetDailyPackagesHandler;
 
 // ---- Weekly packages, for gold or gems
 
-static OfferBook& bookOfThisWeek(Context& context) {
-    OfferBook& book = context.book<OfferBook>();
-    if (context.isNewWeek(book.week)) book.boughtThisWeek.clear();
+static OfferBook& updateOfferBook(Context& context) {
+    OfferBook& book = context.editBook<OfferBook>();
+    if (context.advanceToThisWeek(book.week)) book.boughtThisWeek.clear();
     return book;
 }
 
-static int boughtThisWeek(Context& context, int packageId) {
-    return static_cast<int>(std::ranges::count(bookOfThisWeek(context).boughtThisWeek, packageId));
+static int timesBoughtThisWeek(Context& context, int packageId) {
+    return static_cast<int>(std::ranges::count(updateOfferBook(context).boughtThisWeek, packageId));
 }
 
 static GemPackageList weeklyPackageOffers(Context& context) {
     GemPackageList list;
-    const Tables::Table* table = context.tables.find(weekTable);
+    const Tables::Table* table = context.tables.find(weeklyPackageTable);
     if (!table) return list;
     for (const auto& [id, cells] : table->rows) {
-        const std::vector<OneItem> goods = asGiven(context, *context.player, goodsIn(context, weekTable, id));
+        const std::vector<OneItem> goods =
+            withAllowedCards(context, *context.player, itemsInRow(context, weeklyPackageTable, id));
         if (goods.empty()) continue;
         GemPackage& package = list.packageList.emplace_back();
         package.packageId = id;
-        package.currencyType = static_cast<E_CurrencyType>(context.tables.number(weekTable, id, "currency"));
-        package.currencyValue = context.tables.number(weekTable, id, "cost");
-        package.buyCount = boughtThisWeek(context, id);
-        package.buyCountLimit = context.tables.number(weekTable, id, "limit");
+        package.currencyType = static_cast<E_CurrencyType>(context.tables.number(weeklyPackageTable, id, "currency"));
+        package.currencyValue = context.tables.number(weeklyPackageTable, id, "cost");
+        package.buyCount = timesBoughtThisWeek(context, id);
+        package.buyCountLimit = context.tables.number(weeklyPackageTable, id, "limit");
         package.item = goods.front();
-        package.frame = context.tables.number(weekTable, id, "frame");
+        package.frame = context.tables.number(weeklyPackageTable, id, "frame");
     }
     list.opening = !list.packageList.empty();
     list.closeRemainTime = periodStart(week, context.seconds()) + week - context.seconds();
     return list;
 }
 
-static void addWeeklyPackages(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillWeeklyPackages(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.gemPackageList = weeklyPackageOffers(context);
 }
-static const ActivityPart weeklyPackagesPart{&addWeeklyPackages};
+static const ActivityPart fillWeeklyPackagesPart{&fillWeeklyPackages};
 
 static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_Rqst& request) {
     using Reply = GC_Activity_GemPackageBuy_Rspd;
@@ -245,188 +247,194 @@ static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_R
     const auto refuse = [&](EServerError code, std::string_view why) {
         context.refuse<Reply>(code, why).gemPackageList = weeklyPackageOffers(context);
     };
-    if (!context.tables.hasRow(weekTable, id)) return refuse(EServerError::Refused, "This offer is over");
-    if (boughtThisWeek(context, id) >= context.tables.number(weekTable, id, "limit"))
+    if (!context.tables.hasRow(weeklyPackageTable, id)) return refuse(EServerError::Refused, "This offer is over");
+    if (timesBoughtThisWeek(context, id) >= context.tables.number(weeklyPackageTable, id, "limit"))
         return refuse(EServerError::Refused, "You have had all of these this week");
-    const bool costsGold = context.tables.number(weekTable, id, "currency") == static_cast<int>(E_CurrencyType::GOLD);
-    if (!context.change(costsGold ? Amount::Coin : Amount::Gem, -context.tables.number(weekTable, id, "cost")))
+    const bool costsGold =
+        context.tables.number(weeklyPackageTable, id, "currency") == static_cast<int>(E_CurrencyType::GOLD);
+    if (!context.change(costsGold ? Amount::Coin : Amount::Gem, -context.tables.number(weeklyPackageTable, id, "cost")))
         return refuse(EServerError::TooPoor, costsGold ? "Not enough gold" : "Not enough gems");
-    bookOfThisWeek(context).boughtThisWeek.push_back(id);
+    updateOfferBook(context).boughtThisWeek.push_back(id);
     Reply& reply = context.reply<Reply>();
-    const Reward goods = reward(context, *context.player, goodsIn(context, weekTable, id));
+    const Reward goods = giveReward(context, *context.player, itemsInRow(context, weeklyPackageTable, id));
     reply.chestId = goods.chestId;
     reply.itemList = goods.items;
     reply.gemPackageList = weeklyPackageOffers(context);
 }
-static const Handles<&buyWeeklyPackage> weeklyPackagePurchases;
+static const RegisterHandler<&buyWeeklyPackage> buyWeeklyPackageHandler;
 
 // ---- Weekends: each weekend of a season has one special offer, or none
 
-// Returns the number of the weekend in its season, from 1, or 0 on weekdays.
-static int weekendOfSeason(Context& context, int at) {
+// Returns the weekend's number in its season, from 1, or 0 on weekdays.
+static int weekendNumberInSeason(Context& context, int at) {
     const int length = seasonEnd(context) - seasonBegin(context);
     const int since = ((at - seasonBegin(context)) % length + length) % length;  // `at` may be before this season
     constexpr int friday = 4;
     return since % week / day > friday ? since / week + 1 : 0;
 }
 
-static int weekendColumn(Context& context, const char* column) {
-    return context.tables.number("weekends", weekendOfSeason(context, context.seconds()), column);
+static int numberFromWeekends(Context& context, const char* column) {
+    return context.tables.number("weekends", weekendNumberInSeason(context, context.seconds()), column);
 }
 
 static int weekendEnd(Context& context) {
     return periodStart(week, context.seconds()) + week;
 }
 
-// The bonus ends ten minutes after the weekend, as an order may arrive late.
+// The bonus lasts ten minutes longer than the weekend, because an order may arrive late.
 static void addWeekendGemBonus(Context& context, const Player& player, int at, int& percent) {
     constexpr int longestOrderDelay = 600;  // seconds
     for (const int when : {at, at - longestOrderDelay})
-        percent = std::max(percent, context.tables.number("weekends", weekendOfSeason(context, when), "extra_gems"));
+        percent =
+            std::max(percent, context.tables.number("weekends", weekendNumberInSeason(context, when), "extra_gems"));
 }
-static const AskGemBonus gemWeekends{&addWeekendGemBonus};
+static const AskGemBonus addWeekendGemBonusHook{&addWeekendGemBonus};
 
-static void addGemWeekend(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillGemWeekend(Context& context, GC_Activity_Data_Rspd& reply) {
     ExtraGemPackage& offer = reply.extraGem;
-    offer.extraValue = weekendColumn(context, "extra_gems");
+    offer.extraValue = numberFromWeekends(context, "extra_gems");
     if (offer.extraValue == 0 || isTooNewForOffers(context, *context.player)) return;
     offer.opening = 1;
     offer.endTime = weekendEnd(context);
     offer.startTime = offer.endTime - 2 * day;
     offer.remainTime = offer.endTime - context.seconds();
 }
-static const ActivityPart extraGemsPart{&addGemWeekend};
+static const ActivityPart fillGemWeekendPart{&fillGemWeekend};
 
-// ---- Lessons: a hero reaches a certain level at once
+// ---- Hero upgrades: a hero reaches a certain level at once
 
 namespace {
-struct Lesson {
+struct HeroUpgrade {
     int shopId, quality;
     Parameter level, experience;
     int OfferBook::*chosenHero;
 };
 }  // namespace
 
-static constexpr Parameter rareLevel{42}, rareExperience{44}, legendLevel{46}, legendExperience{48};
-static const Lesson lessons[] = {{30006, 2, rareLevel, rareExperience, &OfferBook::rarePupil},
-                                 {30007, 3, legendLevel, legendExperience, &OfferBook::legendPupil}};
+static constexpr Parameter rareUpgradeLevel{42}, rareUpgradeExperience{44}, legendUpgradeLevel{46},
+    legendUpgradeExperience{48};
+static const HeroUpgrade heroUpgrades[] = {
+    {30006, 2, rareUpgradeLevel, rareUpgradeExperience, &OfferBook::rarePupil},
+    {30007, 3, legendUpgradeLevel, legendUpgradeExperience, &OfferBook::legendPupil}};
 
-static const Lesson* lessonOf(int shopId) {
-    const auto found = std::ranges::find(lessons, shopId, &Lesson::shopId);
-    return found == std::end(lessons) ? nullptr : found;
+static const HeroUpgrade* findHeroUpgrade(int shopId) {
+    const auto found = std::ranges::find(heroUpgrades, shopId, &HeroUpgrade::shopId);
+    return found == std::end(heroUpgrades) ? nullptr : found;
 }
 
-static int levelOf(Context& context, const Player& player, int heroId) {
+static int heroLevel(Context& context, const Player& player, int heroId) {
     const OneItem* hero = context.readBook<ItemBook>(player.id).find(heroId);
     return hero ? hero->level : 0;
 }
 
-// Returns what the hero's missing levels would cost without the lesson, converted to gold.
-static int lessonWorth(Context& context, const Player& player, const Lesson& lesson, int heroId) {
+// Returns what the missing levels would cost without this offer, converted to gold.
+static int upgradeValueInGold(Context& context, const Player& player, const HeroUpgrade& upgrade, int heroId) {
     constexpr int goldForARune = 10;
     int worth = 0;
-    for (int level = std::max(levelOf(context, player, heroId), 1); level < context.tables.parameter(lesson.level);
+    for (int level = std::max(heroLevel(context, player, heroId), 1); level < context.tables.parameter(upgrade.level);
          ++level) {
         int cards = 0, gold = 0, runes = 0;
         const std::string cost = context.tables.text("levelupcost_mobile", heroId, "level" + std::to_string(level));
         if (std::sscanf(cost.c_str(), "%d:%d:%d", &cards, &gold, &runes) == 3)
-            worth += cards * worthOfCard[lesson.quality] + gold + runes * goldForARune;
+            worth += cards * goldPerCard[upgrade.quality] + gold + runes * goldForARune;
     }
     return worth;
 }
 
-static int priceInGold(Context& context, int shopId) {
+static int offerPriceInGold(Context& context, int shopId) {
     constexpr int goldForACent = 19;
-    return std::max(context.tables.number(shopOffers, shopId, "cost"), 1) * goldForACent;
+    return std::max(context.tables.number(offerTable, shopId, "cost"), 1) * goldForACent;
 }
 
-// Returns up to four heroes for whom the lesson is worth its price, the highest level first.
-static std::vector<OneHero> heroesForLesson(Context& context, const Player& player, const Lesson& lesson) {
+// Returns up to four heroes for whom the upgrade is worth its price, the highest level first.
+static std::vector<OneHero> upgradableHeroes(Context& context, const Player& player, const HeroUpgrade& upgrade) {
     std::vector<OneHero> candidates;
     if (const Tables::Table* heroes = context.tables.find("hero_mobile"))
         for (const auto& [hero, cells] : heroes->rows) {
-            const int level = levelOf(context, player, hero);
-            const bool isHis = level > 0 || context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax;
-            if (isHis && context.tables.number("hero_mobile", hero, "quality") == lesson.quality &&
-                lessonWorth(context, player, lesson, hero) >= priceInGold(context, lesson.shopId))
+            const int level = heroLevel(context, player, hero);
+            const bool isAllowed =
+                level > 0 || context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax;
+            if (isAllowed && context.tables.number("hero_mobile", hero, "quality") == upgrade.quality &&
+                upgradeValueInGold(context, player, upgrade, hero) >= offerPriceInGold(context, upgrade.shopId))
                 candidates.push_back({hero, std::max(level, 1)});
         }
-    constexpr size_t mostCandidates = 4;
+    constexpr size_t maxCandidates = 4;
     std::ranges::stable_sort(candidates, std::greater{}, &OneHero::level);
-    if (candidates.size() > mostCandidates) candidates.resize(mostCandidates);
+    if (candidates.size() > maxCandidates) candidates.resize(maxCandidates);
     return candidates;
 }
 
-// Returns the hero chosen by the player, else the one with the highest level, or 0 if there is none.
-static int chosenHeroOf(const OfferBook& book, const Lesson& lesson, const std::vector<OneHero>& candidates) {
-    if (std::ranges::count(candidates, book.*lesson.chosenHero, &OneHero::heroId) > 0) return book.*lesson.chosenHero;
+// Returns the hero whom the player has chosen, or the one with the highest level, or 0 if there is none.
+static int chosenOrBestHero(const OfferBook& book, const HeroUpgrade& upgrade, const std::vector<OneHero>& candidates) {
+    if (std::ranges::count(candidates, book.*upgrade.chosenHero, &OneHero::heroId) > 0) return book.*upgrade.chosenHero;
     return candidates.empty() ? 0 : candidates.front().heroId;
 }
 
-static bool isLessonOnSale(Context& context, const Player& player, const Lesson& lesson) {
-    return weekendColumn(context, "shop_id") == lesson.shopId &&
-           player.rankMax >= packageColumn(context, lesson.shopId, "rank") &&
-           !isSoldOut(context, player.id, lesson.shopId);
+static bool isHeroUpgradeOnSale(Context& context, const Player& player, const HeroUpgrade& upgrade) {
+    return numberFromWeekends(context, "shop_id") == upgrade.shopId &&
+           player.rankMax >= numberFromPackages(context, upgrade.shopId, "rank") &&
+           !isSoldOut(context, player.id, upgrade.shopId);
 }
 
-static void addLessons(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillHeroUpgrades(Context& context, GC_Activity_Data_Rspd& reply) {
     const Player& player = *context.player;
-    for (const Lesson& lesson : lessons) {
-        if (!isLessonOnSale(context, player, lesson)) continue;
-        const std::vector<OneHero> candidates = heroesForLesson(context, player, lesson);
+    for (const HeroUpgrade& upgrade : heroUpgrades) {
+        if (!isHeroUpgradeOnSale(context, player, upgrade)) continue;
+        const std::vector<OneHero> candidates = upgradableHeroes(context, player, upgrade);
         if (candidates.empty()) continue;
         HeroFlashUpgradePackage& offer = reply.heroFlashUpgradePackageList.packageList.emplace_back();
-        setPrice(context, lesson.shopId, offer);
-        offer.id = lesson.shopId;
+        fillPrice(context, upgrade.shopId, offer);
+        offer.id = upgrade.shopId;
         offer.endTime = weekendEnd(context);
         offer.startTime = offer.endTime - 2 * day;
         offer.remainTime = offer.endTime - context.seconds();
         offer.heroList = candidates;
-        offer.selectedHeroId = chosenHeroOf(context.readBook<OfferBook>(player.id), lesson, candidates);
-        const int price = priceInGold(context, lesson.shopId);
-        offer.sales = (lessonWorth(context, player, lesson, offer.selectedHeroId) + price / 2) / price;
+        offer.selectedHeroId = chosenOrBestHero(context.readBook<OfferBook>(player.id), upgrade, candidates);
+        const int price = offerPriceInGold(context, upgrade.shopId);
+        offer.sales = (upgradeValueInGold(context, player, upgrade, offer.selectedHeroId) + price / 2) / price;
     }
     reply.heroFlashUpgradePackageList.opening = !reply.heroFlashUpgradePackageList.packageList.empty();
 }
-static const ActivityPart lessonsPart{&addLessons};
+static const ActivityPart fillHeroUpgradesPart{&fillHeroUpgrades};
 
-static void chooseHeroForLesson(Context& context, const CG_Activity_SelectHero_Rqst& request) {
-    const Lesson* lesson = lessonOf(request.id);
-    const bool isPossible = lesson && isLessonOnSale(context, *context.player, *lesson) &&
-                            std::ranges::count(heroesForLesson(context, *context.player, *lesson),
+static void chooseHeroToUpgrade(Context& context, const CG_Activity_SelectHero_Rqst& request) {
+    const HeroUpgrade* upgrade = findHeroUpgrade(request.id);
+    const bool isPossible = upgrade && isHeroUpgradeOnSale(context, *context.player, *upgrade) &&
+                            std::ranges::count(upgradableHeroes(context, *context.player, *upgrade),
                                                request.selectedHeroId, &OneHero::heroId) > 0;
-    if (isPossible) context.book<OfferBook>().*lesson->chosenHero = request.selectedHeroId;
-    tellActivities(context);  // the value shown on the offer depends on the hero
+    if (isPossible) context.editBook<OfferBook>().*upgrade->chosenHero = request.selectedHeroId;
+    pushActivities(context);  // the discount shown depends on the hero
     GC_Activity_SelectHero_Rspd& reply =
         isPossible ? context.reply<GC_Activity_SelectHero_Rspd>()
                    : context.refuse<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer is over");
     reply.id = request.id;
     reply.selectedHeroId = request.selectedHeroId;
 }
-static const Handles<&chooseHeroForLesson> lessonHeroChoice;
+static const RegisterHandler<&chooseHeroToUpgrade> chooseHeroToUpgradeHandler;
 
-static std::string lessonRefusal(Context& context, const Player& player, int shopId) {
-    const Lesson* lesson = lessonOf(shopId);
-    const bool isPossible =
-        lesson && isLessonOnSale(context, player, *lesson) && !heroesForLesson(context, player, *lesson).empty();
+static std::string heroUpgradeRefusal(Context& context, const Player& player, int shopId) {
+    const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
+    const bool isPossible = upgrade && isHeroUpgradeOnSale(context, player, *upgrade) &&
+                            !upgradableHeroes(context, player, *upgrade).empty();
     return isPossible ? "" : "This offer is over";
 }
 
-static Reward deliverLesson(Context& context, Player& player, int shopId) {
-    const Lesson* lesson = lessonOf(shopId);
-    const int heroId = lesson ? chosenHeroOf(context.readBook<OfferBook>(player.id), *lesson,
-                                             heroesForLesson(context, player, *lesson))
-                              : 0;
-    // Since the order, all heroes have reached the level without the lesson: give the package's cards instead.
+static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {
+    const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
+    const int heroId = upgrade ? chosenOrBestHero(context.readBook<OfferBook>(player.id), *upgrade,
+                                                  upgradableHeroes(context, player, *upgrade))
+                               : 0;
+    // All heroes may have reached the level since the order was placed. Give the package's cards instead.
     if (heroId == 0) return deliverPackage(context, player, shopId);
-    if (levelOf(context, player, heroId) == 0) give(context, player, heroId, 1);
-    OneItem& hero = *context.book<ItemBook>(player.id).find(heroId);
-    hero.level = context.tables.parameter(lesson->level);
-    tellItem(context, player, hero);
-    AtGoal::run(context, player, Goal::HeroLevel, hero.level);
-    context.change(player, Amount::Exp, context.tables.parameter(lesson->experience));
+    if (heroLevel(context, player, heroId) == 0) giveItem(context, player, heroId, 1);
+    OneItem& hero = *context.editBook<ItemBook>(player.id).find(heroId);
+    hero.level = context.tables.parameter(upgrade->level);
+    pushItem(context, player, hero);
+    AtGoalProgress::run(context, player, Goal::HeroLevel, hero.level);
+    context.change(player, Amount::Exp, context.tables.parameter(upgrade->experience));
     return {.items = {{heroId, 1}}};
 }
-static const ForMoney<E_ShopType::HERO_FLASH_UPGRAD> lessonSale{{&lessonRefusal, &deliverLesson, &packageOf}};
+static const RegisterProduct<E_ShopType::HERO_FLASH_UPGRAD> heroUpgradeProduct{
+    {&heroUpgradeRefusal, &deliverHeroUpgrade, &itemsInPackage}};
 
 }  // namespace server

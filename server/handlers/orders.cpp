@@ -1,5 +1,5 @@
-// Orders for real money. One is written before the store asks the player for it, and settled once the store's ledger
-// has the payment: whoever asks, however often, and whatever has ended in between.
+// Orders for real money. The server stores an order before the store asks the player to pay. It delivers the order once
+// the store's ledger lists the payment, and only once, even after crashes or repeated requests.
 #include "server/handlers/orders.h"
 
 #include <algorithm>
@@ -18,7 +18,7 @@ namespace server {
 
 using Payment = engine::StoreLedger::Payment;
 
-static constexpr const char *shopRows = "shop_mobile", *packages = "packages";
+static constexpr const char *productTable = "shop_mobile", *productPackageTable = "packages";
 
 namespace {
 struct OrderBook {
@@ -26,74 +26,73 @@ struct OrderBook {
     int shopId = 0, amount = 0;
     E_OrderFrom orderFrom{};
     int created = 0, settled = 0;  // Unix seconds
-    // What he was given, and in which payment's return.
-    std::string purchase;
+    std::string purchase;          // the purchase token of the store
     int chestId = 0;
-    std::vector<OneItem> items;
+    std::vector<OneItem> items;  // what the player received
     FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items)
 };
 
-struct Bought {
+struct Purchases {
     int shopId = 0, count = 0;
-    int period = 0;  // the Unix second at which it began, or was forgotten last
-    FIELDS(Bought, shopId, count, period)
+    int period = 0;  // Unix second at which the counting began: with a period of the product, or with a reset
+    FIELDS(Purchases, shopId, count, period)
 };
 
-// Orders of a player by their ids.
+// Ids of a player's orders, and what the player has bought.
 struct PayerBook {
-    std::vector<std::string> open;    // as far as anybody knows not paid
-    std::vector<std::string> untold;  // settled, and he hasn't seen what came
-    std::vector<std::string> told;    // an answer to this login says so
-    std::vector<Bought> bought;
-    int orderedAt = 0;  // what he was given last; a Unix second
-    int toldBy = 0;     // the number of the heartbeat's answer that told him last
-    int toldThere = 0;  // so many of `told`, from the first on
+    std::vector<std::string> open;    // ids of orders without a known payment
+    std::vector<std::string> untold;  // delivered orders whose receipt must be sent
+    std::vector<std::string> told;    // delivered orders whose receipt was sent, but perhaps not received
+    std::vector<Purchases> bought;
+    int orderedAt = 0;  // Unix second of the order that was delivered last
+    int toldBy = 0;     // number of the last heartbeat whose reply contained receipts
+    int toldThere = 0;  // size of `told` after that reply
     FIELDS(PayerBook, open, untold, told, bought, orderedAt, toldBy, toldThere)
 };
 }  // namespace
 
-static std::string bookOf(const std::string& orderId) {
+static std::string orderBookName(const std::string& orderId) {
     return "order " + orderId;
 }
 
 static E_ShopType shopTypeOf(Context& context, int shopId) {
-    return static_cast<E_ShopType>(context.tables.number(shopRows, shopId, "shop_type"));
+    return static_cast<E_ShopType>(context.tables.number(productTable, shopId, "shop_type"));
 }
 
-// ---- What can be bought so often only
+// ---- Limited products
 
-static int periodOf(Context& context, int shopId, int second) {
-    const int days = context.tables.number(packages, shopId, "period");
+static int salePeriodBegin(Context& context, int shopId, int second) {
+    const int days = context.tables.number(productPackageTable, shopId, "period");
     return days > 0 ? periodStart(days * day, second) : 0;
 }
 
 int timesBought(Context& context, const std::string& playerId, int shopId) {
-    const std::vector<Bought>& all = context.readBook<PayerBook>(playerId).bought;
-    const auto found = std::ranges::find(all, shopId, &Bought::shopId);
+    const std::vector<Purchases>& all = context.readBook<PayerBook>(playerId).bought;
+    const auto found = std::ranges::find(all, shopId, &Purchases::shopId);
     const int now = context.seconds();
     const bool isPresent =
-        found != all.end() && found->period >= periodOf(context, shopId, now) && found->period <= now;
+        found != all.end() && found->period >= salePeriodBegin(context, shopId, now) && found->period <= now;
     return isPresent ? found->count : 0;
 }
 
 bool isSoldOut(Context& context, const std::string& playerId, int shopId) {
-    const int limit = context.tables.number(packages, shopId, "limit");
+    const int limit = context.tables.number(productPackageTable, shopId, "limit");
     return limit > 0 && timesBought(context, playerId, shopId) >= limit;
 }
 
-// What he ordered before doesn't count any more either, whenever he pays.
-void forgetBought(Context& context, const std::string& playerId, int shopId) {
-    std::vector<Bought>& all = context.book<PayerBook>(playerId).bought;
-    std::erase_if(all, [&](const Bought& one) { return one.shopId == shopId; });
+// Orders from before the reset no longer count, even if they are paid later.
+void resetPurchases(Context& context, const std::string& playerId, int shopId) {
+    std::vector<Purchases>& all = context.editBook<PayerBook>(playerId).bought;
+    std::erase_if(all, [&](const Purchases& one) { return one.shopId == shopId; });
     all.push_back({shopId, 0, context.seconds()});
 }
 
-// It counts for the day on which he ordered it, though he may have paid after midnight.
-static void countBought(Context& context, const std::string& playerId, const OrderBook& order) {
-    if (!context.tables.hasRow(packages, order.shopId)) return;
-    const int period = periodOf(context, order.shopId, order.created);
-    std::vector<Bought>& all = context.book<PayerBook>(playerId).bought;
-    const auto found = std::ranges::find(all, order.shopId, &Bought::shopId);
+// A purchase counts in the period in which it was ordered, even if it is paid later.
+static void countPurchase(Context& context, const std::string& playerId, const OrderBook& order) {
+    if (!context.tables.hasRow(productPackageTable, order.shopId)) return;
+    const int period = salePeriodBegin(context, order.shopId, order.created);
+    std::vector<Purchases>& all = context.editBook<PayerBook>(playerId).bought;
+    const auto found = std::ranges::find(all, order.shopId, &Purchases::shopId);
     if (found == all.end())
         all.push_back({order.shopId, 1, period});
     else if (found->period < period)
@@ -102,100 +101,100 @@ static void countBought(Context& context, const std::string& playerId, const Ord
         ++found->count;
 }
 
-int orderedAt(Context& context, const std::string& playerId) {
+int timeOfDeliveredOrder(Context& context, const std::string& playerId) {
     return context.readBook<PayerBook>(playerId).orderedAt;
 }
 
-// ---- The order
+// ---- Placing an order
 
-// Numbers begin anew with a new players' file, and the store's ledger still has the old ones.
-static std::string newOrderId(Context& context) {
+// The number alone isn't unique: a new database begins with 1 again, while the store's ledger keeps old orders.
+static std::string createOrderId(Context& context) {
     constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz";
-    std::string id = std::to_string(context.lists.next("order")) + "-";
-    for (int i = 0; i < 8; ++i) id += letters[context.world.chance() % 26];
+    std::string id = std::to_string(context.lists.nextNumber("order")) + "-";
+    for (int i = 0; i < 8; ++i) id += letters[context.world.random() % 26];
     return id;
 }
 
-static std::string nameOf(Context& context, int shopId) {
-    const std::string name = context.tables.text(packages, shopId, "name");
+static std::string nameOfProduct(Context& context, int shopId) {
+    const std::string name = context.tables.text(productPackageTable, shopId, "name");
     if (!name.empty()) return name;
     const std::string item =
-        context.tables.text("item_mobile", context.tables.number(shopRows, shopId, "item_id"), "name");
-    return context.tables.text(shopRows, shopId, "item_sum") + " " +
+        context.tables.text("item_mobile", context.tables.number(productTable, shopId, "item_id"), "name");
+    return context.tables.text(productTable, shopId, "item_sum") + " " +
            context.tables.translate(item, context.player->lang);
 }
 
-// What has left the tables, or a part of it, can't be given.
-static bool isComplete(Context& context, int shopId) {
+// Returns false if the tables lack some item of the product.
+static bool canDeliverProduct(Context& context, int shopId) {
     const Product* product = ProductEntry::find(shopTypeOf(context, shopId));
-    const std::vector<OneItem> goods = product ? product->goods(context, shopId) : inShopRow(context, shopId);
+    const std::vector<OneItem> goods =
+        product ? product->requiredItems(context, shopId) : itemsInShopRow(context, shopId);
     return !goods.empty() &&
-           std::ranges::all_of(goods, [&](const OneItem& one) { return canGive(context, one.itemId); });
+           std::ranges::all_of(goods, [&](const OneItem& one) { return canGiveReward(context, one.itemId); });
 }
 
-static std::string whyNotSold(Context& context, int shopId) {
+static std::string purchaseRefusal(Context& context, int shopId) {
     const Product* product = ProductEntry::find(shopTypeOf(context, shopId));
-    const bool isForMoney =
-        product && !context.tables.text(shopRows, shopId, "google_id").empty() && isComplete(context, shopId);
+    const bool isForMoney = product && !context.tables.text(productTable, shopId, "google_id").empty() &&
+                            canDeliverProduct(context, shopId);
     return isForMoney ? product->refusal(context, *context.player, shopId) : "This isn't for sale";
 }
 
-static bool settlePaid(Context& context, const std::vector<Payment>& payments);
+static bool deliverPaidOrders(Context& context, const std::vector<Payment>& payments);
 
-// So many are looked for in the store's ledger; whoever pays an older one still gets it by the store's proof.
-static void addOpen(std::vector<std::string>& open, const std::string& id, const std::vector<Payment>& payments) {
-    constexpr size_t most = 50;
+// Keeps 50 open orders. An older order is still delivered if the client names its payment.
+static void addOpenOrder(std::vector<std::string>& open, const std::string& id, const std::vector<Payment>& payments) {
+    constexpr size_t maxOpen = 50;
     const auto isUnpaid = [&](const std::string& one) { return !std::ranges::count(payments, one, &Payment::order); };
     open.push_back(id);
-    if (open.size() > most) open.erase(std::ranges::find_if(open, isUnpaid));
+    if (open.size() > maxOpen) open.erase(std::ranges::find_if(open, isUnpaid));
 }
 
-static void order(Context& context, const CG_Pay_Order_Rqst& request) {
-    const std::string productId = context.tables.text(shopRows, request.shopId, "google_id");
-    std::string why = whyNotSold(context, request.shopId);
+static void placeOrder(Context& context, const CG_Pay_Order_Rqst& request) {
+    const std::string productId = context.tables.text(productTable, request.shopId, "google_id");
+    std::string why = purchaseRefusal(context, request.shopId);
     const std::vector<Payment> payments = engine::StoreLedger(context.options.ledger).payments();
-    // He may have paid for it without anybody's hearing of it yet, and would pay for the same again.
+    // Deliver earlier paid orders for the same product first, so that the player doesn't pay twice by mistake.
     if (why.empty()) {
         std::vector<Payment> same = payments;
         std::erase_if(same, [&](const Payment& one) { return one.product != productId; });
-        if (settlePaid(context, same)) why = whyNotSold(context, request.shopId);
+        if (deliverPaidOrders(context, same)) why = purchaseRefusal(context, request.shopId);
     }
     if (!why.empty()) {
-        // He may have seen an older offer.
-        tellActivities(context);
+        pushActivities(context);
         sendShopCatalogue(context);
         context.refuse<GC_Pay_Order_Rspd>(EServerError::Refused, why);
         return;
     }
-    const std::string id = newOrderId(context);
-    OrderBook& book = context.book<OrderBook>(bookOf(id));
+    const std::string id = createOrderId(context);
+    OrderBook& book = context.editBook<OrderBook>(orderBookName(id));
     book.player = context.player->id;
     book.productId = productId;
     book.shopId = request.shopId;
-    book.amount = context.tables.number(shopRows, request.shopId, "cost");
+    book.amount = context.tables.number(productTable, request.shopId, "cost");
     book.orderFrom = request.orderFrom;
     book.created = context.seconds();
-    addOpen(context.book<PayerBook>().open, id, payments);
+    addOpenOrder(context.editBook<PayerBook>().open, id, payments);
 
     GC_Pay_Order_Rspd& reply = context.reply<GC_Pay_Order_Rspd>();
     reply.gameOrderId = id;
     reply.productId = productId;
-    reply.productName = nameOf(context, request.shopId);
-    reply.shopType = context.tables.number(shopRows, request.shopId, "shop_type");
+    reply.productName = nameOfProduct(context, request.shopId);
+    reply.shopType = context.tables.number(productTable, request.shopId, "shop_type");
     reply.amount = book.amount;
 }
-static const Handles<&order> ordering;
+static const RegisterHandler<&placeOrder> placeOrderHandler;
 
-// ---- The payment
+// ---- Delivering paid orders
 
-// Gold counts up behind the reveal, but where nothing is revealed the player should have it before he is thanked.
-static bool isGoods(const std::unique_ptr<HttpMsgRspdBase>& push) {
+// Changes of amounts and items are sent after the receipt if it shows a chest, else before it.
+static bool isAmountOrItemChange(const std::unique_ptr<HttpMsgRspdBase>& push) {
     const int command = push->GetCMD();
     return command == GC_User_DataChange_Rspd::wCmd || command == GC_Item_Change_Rspd::wCmd ||
            command == GC_Item_New_Rspd::wCmd;
 }
 
-static std::unique_ptr<HttpMsgRspdBase> receipt(const std::string& id, const OrderBook& order) {
+static std::unique_ptr<HttpMsgRspdBase> makeReceipt(const std::string& id, const OrderBook& order) {
     auto reply = std::make_unique<GC_Pay_Balance_Rspd>();
     reply->gameOrderId = id;
     reply->productId = order.productId;
@@ -206,75 +205,76 @@ static std::unique_ptr<HttpMsgRspdBase> receipt(const std::string& id, const Ord
     return reply;
 }
 
-static void settle(Context& context, const std::string& id, const Payment& payment) {
-    OrderBook& order = context.book<OrderBook>(bookOf(id));
-    Player* payer = context.find(order.player);
+static void deliverOrder(Context& context, const std::string& id, const Payment& payment) {
+    OrderBook& order = context.editBook<OrderBook>(orderBookName(id));
+    Player* payer = context.findPlayer(order.player);
     if (!payer) throw std::runtime_error("nobody has made order " + id);
-    PayerBook& book = context.book<PayerBook>(payer->id);
+    PayerBook& book = context.editBook<PayerBook>(payer->id);
     std::erase(book.open, id);
     book.orderedAt = order.created;
-    countBought(context, payer->id, order);
+    countPurchase(context, payer->id, order);
 
-    Replies before = std::exchange(context.replies, {});
+    Replies earlierReplies = std::exchange(context.replies, {});
     const Product* product = ProductEntry::find(shopTypeOf(context, order.shopId));
-    const Reward came = product ? product->deliver(context, *payer, order.shopId)
-                                : reward(context, *payer, inShopRow(context, order.shopId));
+    const Reward reward = product ? product->deliver(context, *payer, order.shopId)
+                                  : giveReward(context, *payer, itemsInShopRow(context, order.shopId));
     order.settled = context.seconds();
     order.purchase = payment.purchase;
-    order.chestId = came.chestId;
-    order.items = came.items;
+    order.chestId = reward.chestId;
+    order.items = reward.items;
     const bool isHere = context.player && payer->id == context.player->id;
     (isHere ? book.told : book.untold).push_back(id);
     if (isHere) {
-        tellActivities(context);
+        pushActivities(context);
         sendShopCatalogue(context);
     }
-    Replies news = std::exchange(context.replies, std::move(before));
-    const auto goods = std::stable_partition(news.begin(), news.end(), std::not_fn(&isGoods));
-    if (isHere) news.insert(order.chestId != 0 ? goods : news.end(), receipt(id, order));
-    std::ranges::move(news, std::back_inserter(context.replies));
+    Replies newReplies = std::exchange(context.replies, std::move(earlierReplies));
+    const auto goods = std::stable_partition(newReplies.begin(), newReplies.end(), std::not_fn(&isAmountOrItemChange));
+    if (isHere) newReplies.insert(order.chestId != 0 ? goods : newReplies.end(), makeReceipt(id, order));
+    std::ranges::move(newReplies, std::back_inserter(context.replies));
 }
 
 namespace {
-struct WaitingOrders {
-    std::set<std::string> told;
+struct LoggedOrders {
+    std::set<std::string> ids;
 };
 }  // namespace
 
-// Until all of it is in the tables again. His client goes on asking meanwhile, as for any payment that isn't heard of.
-static bool mustWait(Context& context, const std::string& id, const OrderBook& order) {
-    if (isComplete(context, order.shopId)) return false;
-    if (context.world.running<WaitingOrders>().told.insert(id).second)
+// Returns whether a paid order can't be delivered yet because the tables lack some item. Logs this once.
+static bool isDeliveryBlocked(Context& context, const std::string& id, const OrderBook& order) {
+    if (canDeliverProduct(context, order.shopId)) return false;
+    if (context.world.temporaryData<LoggedOrders>().ids.insert(id).second)
         context.log("order " + id + " is paid, and waits until the tables have " + std::to_string(order.shopId) +
                     " of the shop again, with all that is in it");
     return true;
 }
 
-static bool settlePaid(Context& context, const std::vector<Payment>& payments) {
-    bool any = false;
+static bool deliverPaidOrders(Context& context, const std::vector<Payment>& payments) {
+    bool isAnyDelivered = false;
     for (const std::string& id : std::vector(context.readBook<PayerBook>(context.player->id).open)) {
         const auto paid = std::ranges::find(payments, id, &Payment::order);
-        const OrderBook& order = context.readBook<OrderBook>(bookOf(id));
-        if (paid == payments.end() || paid->product != order.productId || mustWait(context, id, order)) continue;
-        settle(context, id, *paid);
-        any = true;
+        const OrderBook& order = context.readBook<OrderBook>(orderBookName(id));
+        if (paid == payments.end() || paid->product != order.productId || isDeliveryBlocked(context, id, order))
+            continue;
+        deliverOrder(context, id, *paid);
+        isAnyDelivered = true;
     }
-    return any;
+    return isAnyDelivered;
 }
 
-// What is paid and hasn't been settled, and what he was given while he couldn't see it.
-static bool settleAll(Context& context, const std::vector<Payment>& payments) {
-    const bool isUntold = !context.readBook<PayerBook>(context.player->id).untold.empty();
-    if (isUntold) {
-        PayerBook& book = context.book<PayerBook>();
+// Delivers all paid orders, and sends all receipts that the player lacks. Returns false if there was nothing to send.
+static bool deliverOrdersAndSendReceipts(Context& context, const std::vector<Payment>& payments) {
+    const bool hasUnsentReceipts = !context.readBook<PayerBook>(context.player->id).untold.empty();
+    if (hasUnsentReceipts) {
+        PayerBook& book = context.editBook<PayerBook>();
         for (const std::string& id : book.untold)
-            context.replies.push_back(receipt(id, context.readBook<OrderBook>(bookOf(id))));
+            context.replies.push_back(makeReceipt(id, context.readBook<OrderBook>(orderBookName(id))));
         std::ranges::move(std::exchange(book.untold, {}), std::back_inserter(book.told));
     }
-    return settlePaid(context, payments) || isUntold;
+    return deliverPaidOrders(context, payments) || hasUnsentReceipts;
 }
 
-static void confirm(Context& context, const CG_Pay_Balance_Rqst& request) {
+static void confirmPayment(Context& context, const CG_Pay_Balance_Rqst& request) {
     const auto refuse = [&](EPayError code) {
         GC_Pay_Balance_Rspd& reply = context.refuse<GC_Pay_Balance_Rspd>(code, "");
         reply.purchase = request.purchase;
@@ -282,67 +282,68 @@ static void confirm(Context& context, const CG_Pay_Balance_Rqst& request) {
     };
     const std::vector<Payment> payments = engine::StoreLedger(context.options.ledger).payments();
     if (request.purchase.empty()) {
-        if (!settleAll(context, payments)) refuse(EPayError::NotPaid);
+        if (!deliverOrdersAndSendReceipts(context, payments)) refuse(EPayError::NotPaid);
         return;
     }
     const auto paid = std::ranges::find(payments, request.purchase, &Payment::purchase);
     if (paid == payments.end() || paid->product != request.productId) return refuse(EPayError::NotPaid);
-    const OrderBook& order = context.readBook<OrderBook>(bookOf(paid->order));
-    const bool isMine = order.player == context.player->id;
+    const OrderBook& order = context.readBook<OrderBook>(orderBookName(paid->order));
+    const bool isPlayersOrder = order.player == context.player->id;
     const bool isSettled = order.settled != 0;
-    if (order.productId != paid->product || (!isSettled && mustWait(context, paid->order, order)))
+    if (order.productId != paid->product || (!isSettled && isDeliveryBlocked(context, paid->order, order)))
         return refuse(EPayError::NotPaid);
-    if (!isSettled) settle(context, paid->order, *paid);
-    if (isMine && !isSettled) return;
-    // Given to him before, and his client never heard of it.
-    PayerBook& book = context.book<PayerBook>();
-    if (isMine && std::erase(book.untold, paid->order) > 0) {
+    if (!isSettled) deliverOrder(context, paid->order, *paid);
+    if (isPlayersOrder && !isSettled) return;
+    // The order was delivered before, but the client has no receipt yet.
+    PayerBook& book = context.editBook<PayerBook>();
+    if (isPlayersOrder && std::erase(book.untold, paid->order) > 0) {
         book.told.push_back(paid->order);
-        context.replies.push_back(receipt(paid->order, order));
+        context.replies.push_back(makeReceipt(paid->order, order));
         return;
     }
     refuse(EPayError::SettledBefore);
 }
-static const Handles<&confirm> confirming;
+static const RegisterHandler<&confirmPayment> confirmPaymentHandler;
 
-// ---- Whether he has seen what came
+// ---- Receipts that may be lost
 
-// An order that was called off stays open for ever.
-static bool mayBePaid(Context& context) {
+// Cancelled orders stay open for ever, so only the latest one counts, for a day.
+static bool hasRecentOpenOrder(Context& context) {
     const std::vector<std::string>& open = context.readBook<PayerBook>(context.player->id).open;
-    return !open.empty() && context.seconds() - context.readBook<OrderBook>(bookOf(open.back())).created < day;
+    return !open.empty() && context.seconds() - context.readBook<OrderBook>(orderBookName(open.back())).created < day;
 }
 
-static void tellAnew(PayerBook& book) {
+static void markReceiptsUnsent(PayerBook& book) {
     std::ranges::move(std::exchange(book.told, {}), std::back_inserter(book.untold));
     book.toldBy = 0;
 }
 
-// His client goes on asking: the answers before this one have reached it. Only a heartbeat isn't sent again when its
-// answer is lost, and the next answer has the same number then.
-static void noteSeen(Context& context, int heartbeat) {
-    const PayerBook& known = context.readBook<PayerBook>(context.player->id);
-    if (!known.told.empty()) {
-        PayerBook& book = context.book<PayerBook>();
+// A new request shows that the client has received the earlier replies, and the receipts in them. Heartbeats are the
+// exception: after a lost reply, the next heartbeat has the same number. Its receipts are then sent again.
+static void confirmReceiptsAndCheckPayments(Context& context, int heartbeat) {
+    const PayerBook& stored = context.readBook<PayerBook>(context.player->id);
+    if (!stored.told.empty()) {
+        PayerBook& book = context.editBook<PayerBook>();
         if (std::exchange(book.toldBy, 0) == heartbeat) {
             book.told.resize(static_cast<size_t>(book.toldThere));
-            tellAnew(book);
+            markReceiptsUnsent(book);
         }
         book.told.clear();
     }
-    // The store's news may be lost, and his client asks for a while only what became of a payment.
-    if (known.untold.empty() && !mayBePaid(context)) return;
-    if (!settleAll(context, engine::StoreLedger(context.options.ledger).payments())) return;
-    PayerBook& book = context.book<PayerBook>();
+    // Check the store's ledger here, too, because the client may have missed the store's callback.
+    if (stored.untold.empty() && !hasRecentOpenOrder(context)) return;
+    if (!deliverOrdersAndSendReceipts(context, engine::StoreLedger(context.options.ledger).payments())) return;
+    PayerBook& book = context.editBook<PayerBook>();
     book.toldBy = heartbeat;
     book.toldThere = static_cast<int>(book.told.size());
 }
-static const AtHeartbeat seeing{&noteSeen};
+static const AtHeartbeat confirmReceiptsAndCheckPaymentsHook{&confirmReceiptsAndCheckPayments};
 
-// His game has ended before.
-static void tellAgain(Context& context, GC_User_Login_Rspd&) {
-    if (!context.readBook<PayerBook>(context.player->id).told.empty()) tellAnew(context.book<PayerBook>());
+// The client was restarted, so the receipts of its last session must be sent again.
+static void requeueReceiptsAtLogin(Context& context, GC_User_Login_Rspd&) {
+    if (!context.readBook<PayerBook>(context.player->id).told.empty())
+        markReceiptsUnsent(context.editBook<PayerBook>());
 }
-static const LoginPart comingBack{&tellAgain};
+static const LoginPart requeueReceiptsAtLoginPart{&requeueReceiptsAtLogin};
 
 }  // namespace server

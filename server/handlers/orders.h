@@ -8,44 +8,40 @@
 
 namespace server {
 
-// What the shop's row itself brings.
-inline std::vector<OneItem> inShopRow(Context& context, int shopId) {
-    return goodsIn(context, "shop_mobile", shopId, "item_id");
+inline std::vector<OneItem> itemsInShopRow(Context& context, int shopId) {
+    return itemsInRow(context, "shop_mobile", shopId, "item_id");
 }
-// What is in a package.
-inline std::vector<OneItem> packageOf(Context& context, int shopId) {
-    return goodsIn(context, "packages", shopId);
+inline std::vector<OneItem> itemsInPackage(Context& context, int shopId) {
+    return itemsInRow(context, "packages", shopId);
 }
 
-// What is sold for real money: each kind by its number in the shop's table, in the file that knows the offer.
+// A product that is sold for real money. Each feature registers its products by their type in the shop's table:
 //
 //     static std::string refusal(Context& context, const Player& player, int shopId) { ... }
 //     static Reward deliver(Context& context, Player& player, int shopId) { ... }
-//     static const ForMoney<E_ShopType::MAZE_PASS> pass{{&refusal, &deliver, &packageOf}};
+//     static const RegisterProduct<E_ShopType::MAZE_PASS> pass{{&refusal, &deliver, &itemsInPackage}};
 struct Product {
-    // Why he can't buy it now, in English with a line in refusals.csv; empty: he can. Asked before the store takes his
-    // money, never after: what is paid is delivered.
+    // Returns why the player can't buy the product, or an empty text if they can. refusals.csv translates the reason.
+    // This is only called before the payment: a paid product is always delivered.
     std::string (*refusal)(Context& context, const Player& player, int shopId);
-    // Gives it to whoever paid, whether he is there or not, and returns what his client reveals: in a chest, or as a
-    // plain list without one. What changed for him otherwise, he is told here, too; the catalogue and the activities go
-    // out by themselves.
+    // Gives the product to the player, even if they are offline. Returns what the client shows. Must also send all
+    // changes, except for the shop's catalogue and the activities: these are sent after each delivery.
     Reward (*deliver)(Context& context, Player& player, int shopId);
-    // What the tables must have for that. While some of it is missing, nobody can buy it, and what is paid waits.
-    std::vector<OneItem> (*goods)(Context& context, int shopId) = &inShopRow;
+    // Returns the items that the tables must contain. If one is missing, the product isn't sold and paid orders wait.
+    std::vector<OneItem> (*requiredItems)(Context& context, int shopId) = &itemsInShopRow;
 };
 
-// How often he has bought it in its present period, by its `limit` and `period` in the table of packages. It is counted
-// with each payment.
+// Returns how often a player has bought the product in the current period. packages.csv contains the length of periods.
 int timesBought(Context& context, const std::string& playerId, int shopId);
 bool isSoldOut(Context& context, const std::string& playerId, int shopId);
-// He can buy it anew before its period is over.
-void forgetBought(Context& context, const std::string& playerId, int shopId);
-// While something is delivered: the Unix second at which he ordered it, and saw what he would get.
-int orderedAt(Context& context, const std::string& playerId);
+// Makes the product available again before its period is over.
+void resetPurchases(Context& context, const std::string& playerId, int shopId);
+// Returns the Unix second at which the player ordered the product that is being delivered. For use in `deliver`.
+int timeOfDeliveredOrder(Context& context, const std::string& playerId);
 
 struct ProductEntry {
     ProductEntry(E_ShopType type, Product product) : type(type), product(product), next(first) { first = this; }
-    // Null: nobody sells it.
+    // Returns null if no feature sells this type.
     static const Product* find(E_ShopType type) {
         for (const ProductEntry* one = first; one; one = one->next)
             if (one->type == type) return &one->product;
@@ -57,8 +53,8 @@ struct ProductEntry {
     inline static const ProductEntry* first = nullptr;
 };
 template <E_ShopType Type>
-struct ForMoney : ProductEntry {
-    explicit ForMoney(Product product) : ProductEntry(Type, product) {}
+struct RegisterProduct : ProductEntry {
+    explicit RegisterProduct(Product product) : ProductEntry(Type, product) {}
 };
 
 }  // namespace server

@@ -2,7 +2,7 @@
 
 namespace server {
 
-void tellPlayerData(Context& context) {
+void sendPlayerData(Context& context) {
     const Player& player = *context.player;
     GC_User_Data_Rspd& reply = context.reply<GC_User_Data_Rspd>();
     reply.nickName = player.nickName;
@@ -17,17 +17,17 @@ void tellPlayerData(Context& context) {
     reply.rankMax = player.rankMax;
     reply.guildCoin = player.guildCoin;
     reply.runeData = player.runes;
-    const int limit = runeRoom(context, player);
+    const int limit = runeLimit(context, player);
     reply.runeData.spriteGreenLimit = reply.runeData.spriteRedLimit = limit;
     reply.runeData.spriteBlueLimit = reply.runeData.spriteYellowLimit = limit;
-    PlayerDataPart::fill(context, reply);
+    PlayerDataPart::fillReply(context, reply);
 }
 
-static const AtLogin whoHeIs{&tellPlayerData, -10};
+static const AtLogin sendPlayerDataHook{&sendPlayerData, -10};
 
-static void sendPlayerData(Context& context, const CG_User_Data_Rqst& request) {
-    tellPlayerData(context);
+static void answerPlayerDataRequest(Context& context, const CG_User_Data_Rqst& request) {
+    sendPlayerData(context);
 }
-static const Handles<&sendPlayerData> data;
+static const RegisterHandler<&answerPlayerDataRequest> answerPlayerDataRequestHandler;
 
 }  // namespace server

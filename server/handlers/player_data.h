@@ -12,63 +12,61 @@ struct GC_User_DetailData_Rspd;
 
 namespace server {
 
-// The player's whole record, as the client needs it after each login.
-void tellPlayerData(Context& context);
+void sendPlayerData(Context& context);
 
-// What a feature adds to it, from its own record.
+// Adds a feature's data to the player's data.
 using PlayerDataPart = Hook<struct PlayerData, Context&, GC_User_Data_Rspd&>;
 
-// What a feature adds to the reply of a login, and to that of a heartbeat: guild, friends and mail each set whether
-// they have news.
+// Add a feature's data to the reply to a login or a heartbeat, such as whether there is new mail.
 using LoginPart = Hook<struct LoginParts, Context&, GC_User_Login_Rspd&>;
 using HeartbeatPart = Hook<struct HeartbeatParts, Context&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
 
-// The guild that others see beside a player's name; all empty without one. Whoever knows guilds joins in.
-struct GuildCard {
+// What others see of a player's guild. Empty if the player has none.
+struct GuildSummary {
     std::string id, name, badge;
 };
-using AskGuild = Hook<struct GuildOf, Context&, const std::string&, GuildCard&>;
-inline GuildCard guildOf(Context& context, const std::string& playerId) {
-    GuildCard card;
-    AskGuild::run(context, playerId, card);
+using AskGuildSummary = Hook<struct GuildOf, Context&, const std::string&, GuildSummary&>;
+inline GuildSummary guildOf(Context& context, const std::string& playerId) {
+    GuildSummary card;
+    AskGuildSummary::run(context, playerId, card);
     return card;
 }
 
-// Whether a player has the season's pass: his name shines wherever others see it. Whoever sells it joins in.
-using AskPass = Hook<struct PassOf, Context&, const std::string&, bool&>;
-inline bool hasPass(Context& context, const std::string& playerId) {
+// The season pass highlights a player's name for others.
+using AskSeasonPass = Hook<struct PassOf, Context&, const std::string&, bool&>;
+inline bool hasSeasonPass(Context& context, const std::string& playerId) {
     bool has = false;
-    AskPass::run(context, playerId, has);
+    AskSeasonPass::run(context, playerId, has);
     return has;
 }
 
-// An amount of a player's has changed by so many.
-using AtChange = Hook<struct Change, Context&, const Player&, Amount, int>;
+// Runs when a player's amount, such as gold or cups, has changed. The last argument is the difference.
+using AtAmountChanged = Hook<struct Change, Context&, const Player&, Amount, int>;
 
-// The ids of all who belong to a guild. Whoever knows guilds joins in.
 using AskGuildMembers = Hook<struct MembersOf, Context&, const std::string&, std::vector<std::string>&>;
-inline std::vector<std::string> membersOf(Context& context, const std::string& guildId) {
+inline std::vector<std::string> guildMembers(Context& context, const std::string& guildId) {
     std::vector<std::string> members;
     AskGuildMembers::run(context, guildId, members);
     return members;
 }
 
-// A hero of this member of his guild has helped the player on an expedition with so many stars, which has come home.
+// Runs when an expedition returns that used the hero of another guild member. Arguments: the id of this member, and the
+// expedition's number of stars.
 using AtGuildHelp = Hook<struct GuildHelp, Context&, const std::string&, int>;
 
-// What a feature adds to the card that others see of him, such as his job in the guild.
-using PlayerCardPart = Hook<struct PlayerCard, Context&, const Player&, GC_User_DetailData_Rspd&>;
+// Adds a feature's data to the profile that others see, such as the player's role in the guild.
+using PlayerProfilePart = Hook<struct PlayerProfileParts, Context&, const Player&, GC_User_DetailData_Rspd&>;
 
-// Up to how many runes of each colour his fights fill the pouch; and his client hears of it when that isn't `before`
-// any more.
-int runeRoom(Context& context, const Player& player);
-void tellRuneRoom(Context& context, const Player& player, int before, int reason = 0);
+// Returns how many runes of each colour a player can collect in fights.
+int runeLimit(Context& context, const Player& player);
+// Sends the player their limit, unless it is still `before`.
+void pushRuneLimitChange(Context& context, const Player& player, int before, int reason = 0);
 
-// How far the player has come in the guide. The opening fight takes the steps before afterOpening.
-constexpr int afterOpening = 10;
-int guideStep(Context& context);
+// Returns the player's step in the tutorial. The opening fight takes all steps before `stepAfterOpeningFight`.
+constexpr int stepAfterOpeningFight = 10;
+int tutorialStep(Context& context);
 
-// He has won the opening fight, which his client plays alone.
-using AtOpeningWon = Hook<struct OpeningWon, Context&, Player&>;
+// Runs when the player has won the opening fight. The client plays this fight without the server.
+using AtOpeningFightWon = Hook<struct OpeningFightWon, Context&, Player&>;
 
 }  // namespace server

@@ -9,11 +9,11 @@
 #include "server/handlers/player_data.h"
 #include "server/names.h"
 
-// How a player appears to others, what he has learned, and gifts by code.
+// The player's name, avatar and tutorial progress, and gift codes. Avatar frames count as avatars here.
 namespace server {
 
-static constexpr Parameter priceOfName{30004}, usualAvatar{40001}, greenInABundle{83}, redInABundle{84},
-    blueInABundle{85}, yellowInABundle{86};
+static constexpr Parameter renamePrice{30004}, defaultAvatar{40001}, greenRunesInBundle{83}, redRunesInBundle{84},
+    blueRunesInBundle{85}, yellowRunesInBundle{86};
 
 namespace {
 struct ProfileBook {
@@ -23,7 +23,7 @@ struct ProfileBook {
     int openingPaid = 0;
     FIELDS(ProfileBook, freeNameUsed, usedCodes, guides, openingPaid)
 
-    void begin(Context& context) {
+    void initialize(Context& context) {
         if (context.options.guideStep <= 0) return;
         guides = {{1, context.options.guideStep}};
         openingPaid = 1;
@@ -31,84 +31,83 @@ struct ProfileBook {
 };
 }  // namespace
 
-int guideStep(Context& context) {
-    for (const GuideData& guide : context.book<ProfileBook>().guides)
+int tutorialStep(Context& context) {
+    for (const GuideData& guide : context.editBook<ProfileBook>().guides)
         if (guide.guideGroup == 1) return guide.guideId;
     return 0;
 }
 
-static void tellProfile(Context& context, GC_User_Data_Rspd& data) {
-    const ProfileBook& book = context.book<ProfileBook>();
+static void fillProfile(Context& context, GC_User_Data_Rspd& data) {
+    const ProfileBook& book = context.editBook<ProfileBook>();
     data.canFreeName = book.freeNameUsed ? 0 : 1;
     data.guideList = book.guides;
-    data.guideId = guideStep(context);
+    data.guideId = tutorialStep(context);
 }
-static const PlayerDataPart profilePart{&tellProfile};
+static const PlayerDataPart fillProfilePart{&fillProfile};
 
-static void changeName(Context& context, const CG_User_ChangeName_Rqst& request) {
-    ProfileBook& book = context.book<ProfileBook>();
-    const int shown = shownCharacters(request.nickName);
-    if (shown < 0) {
+static void changePlayerName(Context& context, const CG_User_ChangeName_Rqst& request) {
+    ProfileBook& book = context.editBook<ProfileBook>();
+    const int length = countVisibleCharacters(request.nickName);
+    if (length < 0) {
         context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "Not everybody could read this name");
         return;
     }
-    if (shown < 2 || engine::utf16Length(request.nickName) > 12) {
+    if (length < 2 || engine::utf16Length(request.nickName) > 12) {
         context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "A name has 2 to 12 letters");
         return;
     }
-    const int price = book.freeNameUsed ? context.tables.parameter(priceOfName) : 0;
+    const int price = book.freeNameUsed ? context.tables.parameter(renamePrice) : 0;
     if (!context.change(Amount::Gem, -price)) {
         context.refuse<GC_User_ChangeName_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
     }
     book.freeNameUsed = 1;
     context.player->nickName = request.nickName;
-    context.lists.name("cups", context.player->id, request.nickName);
+    context.lists.setName("cups", context.player->id, request.nickName);
     context.reply<GC_User_ChangeName_Rspd>().nickName = request.nickName;
-    tellPlayerData(context);  // the next one isn't free
+    sendPlayerData(context);  // only the first change of name is free
 }
-static const Handles<&changeName> name;
+static const RegisterHandler<&changePlayerName> changePlayerNameHandler;
 
-static constexpr const char* portraits = "headportrait_mobile";
+static constexpr const char* avatarTable = "headportrait_mobile";
 
-static bool owns(Context& context, int portrait) {
-    return context.book<ItemBook>().find(portrait) != nullptr;
-}
-
-static E_HeadUnlockType howToGet(Context& context, int portrait) {
-    return static_cast<E_HeadUnlockType>(context.tables.number(portraits, portrait, "type"));
+static bool hasAvatar(Context& context, int avatar) {
+    return context.editBook<ItemBook>().find(avatar) != nullptr;
 }
 
-// Some come with a rank.
-static void giveHeads(Context& context, Player& whose) {
-    if (const Tables::Table* table = context.tables.find(portraits))
-        for (const auto& [portrait, cells] : table->rows)
-            if (howToGet(context, portrait) == E_HeadUnlockType::RANK &&
-                context.tables.number(portraits, portrait, "value") == whose.rankMax)
-                give(context, whose, portrait, 1);
-}
-static const AtNewRank headsOfRank{&giveHeads};
-
-// Whoever wears it goes on without.
-static void undress(Context& context, Player& whose, int portrait) {
-    if (whose.head != portrait && whose.headFrame != portrait) return;
-    if (whose.head == portrait) whose.head = context.tables.parameter(usualAvatar);
-    if (whose.headFrame == portrait) whose.headFrame = 0;
-    GC_User_SetHead_Rspd& worn = context.pushTo<GC_User_SetHead_Rspd>(whose.id);
-    worn.head = whose.head;
-    worn.headFrame = whose.headFrame;
-}
-static const AtLoss undressing{&undress};
-
-// 0 keeps the present one.
-static bool canWear(Context& context, int portrait, int isFrame) {
-    return portrait == 0 || (context.tables.hasRow(portraits, portrait) && owns(context, portrait) &&
-                             context.tables.number(portraits, portrait, "is_frame") == isFrame);
+static E_HeadUnlockType avatarUnlockType(Context& context, int avatar) {
+    return static_cast<E_HeadUnlockType>(context.tables.number(avatarTable, avatar, "type"));
 }
 
-static void setHead(Context& context, const CG_User_SetHead_Rqst& request) {
+static void giveAvatarsOfRank(Context& context, Player& player) {
+    if (const Tables::Table* table = context.tables.find(avatarTable))
+        for (const auto& [avatar, cells] : table->rows)
+            if (avatarUnlockType(context, avatar) == E_HeadUnlockType::RANK &&
+                context.tables.number(avatarTable, avatar, "value") == player.rankMax)
+                giveItem(context, player, avatar, 1);
+}
+static const AtNewRank giveAvatarsOfRankHook{&giveAvatarsOfRank};
+
+// If the player uses the expired avatar, replaces it by the default one.
+static void replaceExpiredAvatar(Context& context, Player& player, int avatar) {
+    if (player.head != avatar && player.headFrame != avatar) return;
+    if (player.head == avatar) player.head = context.tables.parameter(defaultAvatar);
+    if (player.headFrame == avatar) player.headFrame = 0;
+    GC_User_SetHead_Rspd& push = context.pushTo<GC_User_SetHead_Rspd>(player.id);
+    push.head = player.head;
+    push.headFrame = player.headFrame;
+}
+static const AtItemExpired replaceExpiredAvatarHook{&replaceExpiredAvatar};
+
+// 0 stands for the current avatar, which is always allowed.
+static bool canUseAvatar(Context& context, int avatar, int isFrame) {
+    return avatar == 0 || (context.tables.hasRow(avatarTable, avatar) && hasAvatar(context, avatar) &&
+                           context.tables.number(avatarTable, avatar, "is_frame") == isFrame);
+}
+
+static void setAvatar(Context& context, const CG_User_SetHead_Rqst& request) {
     Player& player = *context.player;
-    const bool allowed = canWear(context, request.head, 0) && canWear(context, request.headFrame, 1);
+    const bool allowed = canUseAvatar(context, request.head, 0) && canUseAvatar(context, request.headFrame, 1);
     if (allowed && request.head != 0) player.head = request.head;
     if (allowed && request.headFrame != 0) player.headFrame = request.headFrame;
     GC_User_SetHead_Rspd& reply =
@@ -117,100 +116,100 @@ static void setHead(Context& context, const CG_User_SetHead_Rqst& request) {
     reply.head = player.head;
     reply.headFrame = player.headFrame;
 }
-static const Handles<&setHead> head;
+static const RegisterHandler<&setAvatar> setAvatarHandler;
 
-static void unlockHead(Context& context, const CG_User_UnlockHead_Rqst& request) {
-    const int portrait = request.head != 0 ? request.head : request.headFrame;
-    const E_HeadUnlockType how = howToGet(context, portrait);
-    const int price = context.tables.number(portraits, portrait, "value");
-    if (!context.tables.hasRow(portraits, portrait) || owns(context, portrait) ||
-        (how != E_HeadUnlockType::GOLD && how != E_HeadUnlockType::GEMS)) {
+static void buyAvatar(Context& context, const CG_User_UnlockHead_Rqst& request) {
+    const int avatar = request.head != 0 ? request.head : request.headFrame;
+    const E_HeadUnlockType unlockType = avatarUnlockType(context, avatar);
+    const int price = context.tables.number(avatarTable, avatar, "value");
+    if (!context.tables.hasRow(avatarTable, avatar) || hasAvatar(context, avatar) ||
+        (unlockType != E_HeadUnlockType::GOLD && unlockType != E_HeadUnlockType::GEMS)) {
         context.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "This one isn't for sale");
         return;
     }
-    if (context.player->rankMax < context.tables.number(portraits, portrait, "limit_rk")) {
+    if (context.player->rankMax < context.tables.number(avatarTable, avatar, "limit_rk")) {
         context.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "Your rank is too low for this");
         return;
     }
-    if (!context.change(how == E_HeadUnlockType::GOLD ? Amount::Coin : Amount::Gem, -price)) {
-        context.refuse<GC_User_UnlockHead_Rspd>(EServerError::TooPoor,
-                                                how == E_HeadUnlockType::GOLD ? "Not enough gold" : "Not enough gems");
+    if (!context.change(unlockType == E_HeadUnlockType::GOLD ? Amount::Coin : Amount::Gem, -price)) {
+        context.refuse<GC_User_UnlockHead_Rspd>(
+            EServerError::TooPoor, unlockType == E_HeadUnlockType::GOLD ? "Not enough gold" : "Not enough gems");
         return;
     }
-    give(context, *context.player, portrait, 1);
+    giveItem(context, *context.player, avatar, 1);
     GC_User_UnlockHead_Rspd& reply = context.reply<GC_User_UnlockHead_Rspd>();
     reply.head = request.head;
     reply.headFrame = request.headFrame;
 }
-static const Handles<&unlockHead> unlock;
+static const RegisterHandler<&buyAvatar> buyAvatarHandler;
 
-static void noteGuide(Context& context, int group, int step) {
-    std::vector<GuideData>& guides = context.book<ProfileBook>().guides;
-    const auto known = std::ranges::find(guides, group, &GuideData::guideGroup);
-    if (known == guides.end())
+static void setTutorialStep(Context& context, int group, int step) {
+    std::vector<GuideData>& guides = context.editBook<ProfileBook>().guides;
+    const auto entry = std::ranges::find(guides, group, &GuideData::guideGroup);
+    if (entry == guides.end())
         guides.push_back({group, step});
     else
-        known->guideId = step;
+        entry->guideId = step;
 }
 
-// The client shows what the opening fight brings, and nobody else pays it.
-static void payOpening(Context& context) {
-    ProfileBook& book = context.book<ProfileBook>();
-    if (book.openingPaid || guideStep(context) < afterOpening) return;
+// Gives the rewards of the opening fight, once. The client plays this fight and shows the rewards itself.
+static void rewardOpeningFight(Context& context) {
+    ProfileBook& book = context.editBook<ProfileBook>();
+    if (book.openingPaid || tutorialStep(context) < stepAfterOpeningFight) return;
     book.openingPaid = 1;
-    AtOpeningWon::run(context, *context.player);
+    AtOpeningFightWon::run(context, *context.player);
     context.change(Amount::Coin, 5);
-    context.change(Amount::SpriteGreen, context.tables.parameter(greenInABundle));
-    context.change(Amount::SpriteRed, context.tables.parameter(redInABundle));
-    context.change(Amount::SpriteBlue, context.tables.parameter(blueInABundle));
-    context.change(Amount::SpriteYellow, context.tables.parameter(yellowInABundle));
+    context.change(Amount::SpriteGreen, context.tables.parameter(greenRunesInBundle));
+    context.change(Amount::SpriteRed, context.tables.parameter(redRunesInBundle));
+    context.change(Amount::SpriteBlue, context.tables.parameter(blueRunesInBundle));
+    context.change(Amount::SpriteYellow, context.tables.parameter(yellowRunesInBundle));
 }
 
-static void setGuide(Context& context, const CG_User_SetGuide_Rqst& request) {
-    noteGuide(context, std::max(request.guideGroup, 1), request.guideId);
-    payOpening(context);
+static void saveTutorialStep(Context& context, const CG_User_SetGuide_Rqst& request) {
+    setTutorialStep(context, std::max(request.guideGroup, 1), request.guideId);
+    rewardOpeningFight(context);
     context.reply<GC_User_SetGuide_Rspd>();
 }
-static const Handles<&setGuide> guide;
+static const RegisterHandler<&saveTutorialStep> saveTutorialStepHandler;
 
-// "guide 99"
-static void jumpInGuide(Context& context, const std::string& name, int step, bool& known) {
+// The debug command "guide 99" sets the tutorial to step 99.
+static void runTutorialCommand(Context& context, const std::string& name, int step, bool& isHandled) {
     if (name != "guide") return;
-    noteGuide(context, 1, step);
-    known = true;
+    setTutorialStep(context, 1, step);
+    isHandled = true;
 }
-static const DebugCommand jump{&jumpInGuide};
+static const DebugCommand runTutorialCommandHook{&runTutorialCommand};
 
-static std::string upper(std::string text) {
+static std::string toUpperCase(std::string text) {
     std::ranges::transform(text, text.begin(), [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
     return text;
 }
 
-// As YYYYMMDD.
-static int today(const Context& context) {
+// Returns the date as a number, such as 20240131.
+static int todayAsNumber(const Context& context) {
     const std::time_t now = context.seconds();
     std::tm day{};
     gmtime_r(&now, &day);
     return (day.tm_year + 1900) * 10000 + (day.tm_mon + 1) * 100 + day.tm_mday;
 }
 
-static void redeem(Context& context, const CG_ActiveCode_Reward_Rqst& request) {
+static void redeemGiftCode(Context& context, const CG_ActiveCode_Reward_Rqst& request) {
     const Tables::Table* codes = context.tables.find("codes");
     int row = 0;
     if (codes)
         for (const auto& [id, cells] : codes->rows)
-            if (cells[1] == upper(request.activeCode)) row = id;
+            if (cells[1] == toUpperCase(request.activeCode)) row = id;
     const int until = context.tables.number("codes", row, "until");
-    std::vector<int>& used = context.book<ProfileBook>().usedCodes;
+    std::vector<int>& used = context.editBook<ProfileBook>().usedCodes;
     const auto refuse = [&](EGiftCodeError why) { context.refuse<GC_ActiveCode_Reward_Rspd>(why, ""); };
     if (row == 0) return refuse(EGiftCodeError::Unknown);
     if (std::ranges::count(used, row) > 0) return refuse(EGiftCodeError::Used);
-    if (until > 0 && today(context) > until) return refuse(EGiftCodeError::Expired);
+    if (until > 0 && todayAsNumber(context) > until) return refuse(EGiftCodeError::Expired);
     used.push_back(row);
     context.change(Amount::Coin, context.tables.number("codes", row, "coin"));
     context.change(Amount::Gem, context.tables.number("codes", row, "gem"));
     context.reply<GC_ActiveCode_Reward_Rspd>();
 }
-static const Handles<&redeem> codes;
+static const RegisterHandler<&redeemGiftCode> redeemGiftCodeHandler;
 
 }  // namespace server

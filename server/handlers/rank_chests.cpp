@@ -7,49 +7,52 @@
 #include "server/match/outcome.h"
 #include "server/residents.h"
 
-// Each rank has a chest for whoever reaches it for the first time. It opens before him after the fight that brought the
-// rank; who has got there otherwise, or was away, finds it in a letter.
+// Each rank has a chest for players who reach it for the first time. If they reach the rank by a fight, the chest opens
+// after this fight. Otherwise they get it by mail at their next login.
 namespace server {
 
 namespace {
 struct RankChestBook {
-    int rank = 0;         // up to which he has had them
-    std::string request;  // that brought the last one
+    int rank = 0;         // highest rank whose chest was given
+    std::string request;  // hash of the request that brought the last new rank
     FIELDS(RankChestBook, rank, request)
 };
 }  // namespace
 
+// Calls `give` with the rank and the chest's id for each chest that the player hasn't got yet.
 template <class Give>
-static void giveOwed(Context& context, const Player& whose, Give give) {
-    if (context.readBook<RankChestBook>(whose.id).rank >= whose.rankMax) return;
-    RankChestBook& book = context.book<RankChestBook>(whose.id);
-    for (int rank = std::exchange(book.rank, whose.rankMax) + 1; rank <= whose.rankMax; ++rank)
+static void giveMissingRankChests(Context& context, const Player& player, Give give) {
+    if (context.readBook<RankChestBook>(player.id).rank >= player.rankMax) return;
+    RankChestBook& book = context.editBook<RankChestBook>(player.id);
+    for (int rank = std::exchange(book.rank, player.rankMax) + 1; rank <= player.rankMax; ++rank)
         if (const int chest = context.tables.number("rank_mobile", rank, "gift"); chest != 0) give(rank, chest);
 }
 
-static void noteRank(Context& context, Player& whose) {
-    if (!isResident(whose.id)) context.book<RankChestBook>(whose.id).request = context.request;
+static void noteRequestOfNewRank(Context& context, Player& player) {
+    if (!isResident(player.id)) context.editBook<RankChestBook>(player.id).request = context.requestHash;
 }
-static const AtNewRank ranks{&noteRank};
+static const AtNewRank noteRequestOfNewRankHook{&noteRequestOfNewRank};
 
-static void openAfterFight(Context& context, const FightEnd& end) {
-    const bool isHere = context.player && context.player->id == end.player.id && !context.request.empty();
-    if (!isHere || context.readBook<RankChestBook>(end.player.id).request != context.request) return;
-    giveOwed(context, end.player, [&](int, int chest) {
+static void openRankChestsAfterFight(Context& context, const PaidFight& paid) {
+    const bool isRequestingPlayer =
+        context.player && context.player->id == paid.player.id && !context.requestHash.empty();
+    if (!isRequestingPlayer || context.readBook<RankChestBook>(paid.player.id).request != context.requestHash) return;
+    giveMissingRankChests(context, paid.player, [&](int, int chest) {
         GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
         reveal.chestId = chest;
-        reveal.itemList = openChest(context, end.player, chest);
+        reveal.itemList = openChest(context, paid.player, chest);
     });
 }
-static const AtFightEnd fightChests{&openAfterFight};
+static const AtFightPaid openRankChestsAfterFightHook{&openRankChestsAfterFight};
 
-static void writeAbout(Context& context) {
-    constexpr int letter = 10;
-    giveOwed(context, *context.player, [&](int rank, int chest) {
-        post(context, context.player->id, {.row = letter, .values = {std::to_string(rank)}, .gifts = {{chest, 1}}});
+static void mailRankChests(Context& context) {
+    constexpr int mailRow = 10;
+    giveMissingRankChests(context, *context.player, [&](int rank, int chest) {
+        sendMail(context, context.player->id,
+                 {.row = mailRow, .values = {std::to_string(rank)}, .gifts = {{chest, 1}}});
     });
 }
-// A fight that counts only now may have brought the rank.
-static const AtLogin rankLetters{&writeAbout, 1};
+// Runs after payRewardsOfAllFights(), because unpaid fights may bring a rank.
+static const AtLogin mailRankChestsHook{&mailRankChests, 1};
 
 }  // namespace server

@@ -7,11 +7,11 @@
 // The rankings of all players and of all guilds, by their cups.
 namespace server {
 
-static constexpr int shownRows = 100;
+static constexpr int maxRankingRows = 100;
 
 RankListItem rankingRow(Context& context, const std::string& playerId, int score) {
     const Player& player = context.readBook<Player>(playerId);
-    const GuildCard guild = guildOf(context, playerId);
+    const GuildSummary guild = guildOf(context, playerId);
     RankListItem row;
     row.userId = playerId;
     row.nickName = player.nickName;
@@ -21,23 +21,24 @@ RankListItem rankingRow(Context& context, const std::string& playerId, int score
     row.cup = score;
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
-    row.activePassport = hasPass(context, playerId);
+    row.activePassport = hasSeasonPass(context, playerId);
     return row;
 }
 
-static RankListItem playerRow(Context& context, const Listed& one) {
+static RankListItem cupRankingRow(Context& context, const ListEntry& one) {
     return rankingRow(context, one.id, static_cast<int>(one.value));
 }
 
 static void sendPlayerRanking(Context& context, const CG_RankList_Data_Rqst& request) {
     GC_RankList_Data_Rspd& reply = context.reply<GC_RankList_Data_Rspd>();
-    for (const Listed& one : context.lists.best("cups", shownRows)) reply.rankList.push_back(playerRow(context, one));
-    reply.selfRank = context.lists.place("cups", context.player->id);
+    for (const ListEntry& one : context.lists.bestEntries("cups", maxRankingRows))
+        reply.rankList.push_back(cupRankingRow(context, one));
+    reply.selfRank = context.lists.position("cups", context.player->id);
     reply.selfRankGroup = context.tables.number("rank_mobile", context.player->rank, "group");
-    if (const Listed ahead = context.lists.ahead("cups", context.player->id); !ahead.id.empty())
-        reply.ahead = playerRow(context, ahead);
+    if (const ListEntry ahead = context.lists.entryAbove("cups", context.player->id); !ahead.id.empty())
+        reply.ahead = cupRankingRow(context, ahead);
 }
-static const Handles<&sendPlayerRanking> players;
+static const RegisterHandler<&sendPlayerRanking> sendPlayerRankingHandler;
 
 static int rankForCups(Context& context, int cups) {
     int rank = 1;
@@ -47,9 +48,9 @@ static int rankForCups(Context& context, int cups) {
     return rank;
 }
 
-// The row shows the emblem of the rank that the members' average cups are worth.
-static RankListItem guildRow(Context& context, const Listed& guild) {
-    const std::vector<std::string> members = membersOf(context, guild.id);
+// The guild's rank is the one for its members' average number of cups.
+static RankListItem guildRankingRow(Context& context, const ListEntry& guild) {
+    const std::vector<std::string> members = guildMembers(context, guild.id);
     RankListItem row;
     row.guildId = guild.id;
     row.guildName = guild.name;
@@ -63,16 +64,17 @@ static RankListItem guildRow(Context& context, const Listed& guild) {
 
 static void sendGuildRanking(Context& context, const CG_Guild_RankList_Rqst& request) {
     GC_Guild_RankList_Rspd& reply = context.reply<GC_Guild_RankList_Rspd>();
-    for (const Listed& one : context.lists.best("guilds", shownRows)) reply.rankList.push_back(guildRow(context, one));
-    const Listed own = context.lists.find("guilds", guildOf(context, context.player->id).id);
+    for (const ListEntry& one : context.lists.bestEntries("guilds", maxRankingRows))
+        reply.rankList.push_back(guildRankingRow(context, one));
+    const ListEntry own = context.lists.find("guilds", guildOf(context, context.player->id).id);
     if (own.id.empty()) return;
-    const RankListItem row = guildRow(context, own);
-    reply.selfGuildRank = context.lists.place("guilds", own.id);
+    const RankListItem row = guildRankingRow(context, own);
+    reply.selfGuildRank = context.lists.position("guilds", own.id);
     reply.selfGuildName = row.guildName;
     reply.selfGuildBadge = row.guildBadge;
     reply.selfGuildMemberListSize = row.memberListSize;
     reply.selfGuildCup = row.cup;
 }
-static const Handles<&sendGuildRanking> guilds;
+static const RegisterHandler<&sendGuildRanking> sendGuildRankingHandler;
 
 }  // namespace server

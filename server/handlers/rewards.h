@@ -7,50 +7,51 @@
 
 namespace server {
 
-// What came, for the client to reveal.
+// What a player has received, for the client to show.
 struct Reward {
-    int chestId = 0;  // that it was in; 0: it came as it is
+    int chestId = 0;  // the chest that held them; 0 without a chest
     std::vector<OneItem> items;
 };
 
-// Gives whatever a table names as a reward, and opens what has to be opened: chests of every kind, rune bundles, cards
-// of "any hero". Answer with the reveal first, or the player sees his gold grow before the chest is open:
+// Gives a reward from a table. Opens chests, rune bundles and cards for any hero. Add the reply before you call this,
+// because the client must open a chest before it shows the new amount of gold:
 //
 //     GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
-//     reply.itemList = reward(context, *context.player, itemId, count).items;
-Reward reward(Context& context, Player& whose, int itemId, int count = 1, int reason = 0);
-// Several at once, equal things together.
-Reward reward(Context& context, Player& whose, const std::vector<OneItem>& goods, int reason = 0);
-// What two cells of a table name: "2:3" and "100:5" are 100 gold and 5 gems.
-std::vector<OneItem> goodsIn(Context& context, const std::string& table, int row, const std::string& items = "item",
-                             const std::string& counts = "item_sum");
-// Whether reward() has all that it takes to give this.
-bool canGive(Context& context, int itemId);
+//     reply.itemList = giveReward(context, *context.player, itemId, count).items;
+Reward giveReward(Context& context, Player& player, int itemId, int count = 1, int reason = 0);
+// Gives several rewards at once. Equal items are added up.
+Reward giveReward(Context& context, Player& player, const std::vector<OneItem>& goods, int reason = 0);
+// Returns the items that two cells of a table row list. The cells "2:3" and "100:5" stand for 100 gold and 5 gems.
+std::vector<OneItem> itemsInRow(Context& context, const std::string& table, int row, const std::string& items = "item",
+                                const std::string& counts = "item_sum");
+// Returns whether the tables contain this item, so that giveReward() can give it.
+bool canGiveReward(Context& context, int itemId);
 
-// What a card is worth in gold, by its quality.
-constexpr int worthOfCard[] = {0, 20, 80, 400};
-// 1 to 3 for cards of any hero, 0 for all else.
-int qualityOfCards(int itemId);
-// Where a player's best rank allows no rare or legendary hero yet, he gets as much in cards of a lesser one. Whoever
-// shows him goods that may be cards of any hero shows them so, or they promise what nobody gives him.
-OneItem asGiven(Context& context, const Player& whose, const OneItem& good);
-std::vector<OneItem> asGiven(Context& context, const Player& whose, const std::vector<OneItem>& goods);
-// The same of a chest. It holds as many cards for everybody.
-struct ChestCards {
+// The value of a card in gold, by the hero's quality from 1 to 3.
+constexpr int goldPerCard[] = {0, 20, 80, 400};
+// Some items stand for cards of any hero of a certain quality. Returns this quality from 1 to 3, or 0 for other items.
+int anyCardQuality(int itemId);
+// Returns the item that the player gets instead of this one, for offers to show. Cards of a quality that the player's
+// best rank doesn't allow yet become cards of a lower quality, worth the same. Other items stay.
+OneItem withAllowedCards(Context& context, const Player& player, const OneItem& good);
+std::vector<OneItem> withAllowedCards(Context& context, const Player& player, const std::vector<OneItem>& goods);
+// The numbers of rare and legendary cards that a player gets from a chest. They depend on the player's best rank.
+struct SpecialCardCounts {
     int rare = 0, legend = 0;
 };
-ChestCards cardsIn(Context& context, const Player& whose, int chestId);
+SpecialCardCounts countSpecialCards(Context& context, const Player& player, int chestId);
 
-// Some chests in the lists of rewards stand for that of the player's league. The one he gets, for previews; any other
-// id stays.
-int chestFor(Context& context, const Player& whose, int chestId);
-// So many cards of one quality, as chests hold them: of a few heroes whom the player's best rank allows.
-std::vector<OneItem> drawCards(Context& context, const Player& whose, int quality, int count);
-// One of these heroes; a plainer one where there is none, and 0 in a town without heroes. Not one of `others`.
-int drawHero(Context& context, const Player& whose, int quality, const std::vector<int>& others = {});
-// Gives what is in exactly this chest, and names it, rarer things later.
-std::vector<OneItem> openChest(Context& context, Player& whose, int chestId);
-// With these cards in the place of those that chance would draw.
-std::vector<OneItem> openChest(Context& context, Player& whose, int chestId, const std::vector<OneItem>& cards);
+// Some chests in the tables stand for the chest of the player's league. Returns the id of this chest, or any other id
+// unchanged.
+int leagueChest(Context& context, const Player& player, int chestId);
+// Draws cards of a few heroes of this quality.
+std::vector<OneItem> drawCards(Context& context, const Player& player, int quality, int count);
+// Draws a hero of this quality, except `others`. If there is none, draws one of a lower quality, or returns 0.
+int drawHero(Context& context, const Player& player, int quality, const std::vector<int>& others = {});
+// Gives the player the content of exactly this chest: call leagueChest() before, if needed. Returns the content, with
+// the rarest items last.
+std::vector<OneItem> openChest(Context& context, Player& player, int chestId);
+// Gives the player these cards instead of drawing some.
+std::vector<OneItem> openChest(Context& context, Player& player, int chestId, const std::vector<OneItem>& cards);
 
 }  // namespace server

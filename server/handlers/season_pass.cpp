@@ -1,5 +1,5 @@
-// The season pass: the wins of a season light one lantern after the other. Each has a gift for everybody, and one for
-// whoever has the pass.
+// The season pass has steps ("lanterns" to players), which are reached by wins during the season. Each step has a gift
+// for all players, and one for owners of the pass.
 #include "server/handlers/season_pass.h"
 
 #include <algorithm>
@@ -19,29 +19,30 @@
 
 namespace server {
 
-static constexpr Parameter daysOfASeason{50326}, passFromRank{50327};
-static constexpr int seasonPass = 30001;  // its row in the shop
+static constexpr Parameter seasonDays{50326}, passUnlockRank{50327};
+static constexpr int passShopId = 30001;  // row of the shop's table
 
 namespace {
 struct PassBook {
-    int season = 0;  // when the one began that it is about
+    int season = 0;  // beginning of the season, a Unix second
     int wins = 0;
-    int paid = 0;                           // passes: for this season and, if it is more than one, the next ones
-    int opened = 0;                         // lanterns up to this one don't wait for their day
-    std::vector<int> freeTaken, passTaken;  // lanterns
+    int paid = 0;                           // number of passes: one for this season, the others for the next seasons
+    int opened = 0;                         // steps up to this number were unlocked early, for gems
+    std::vector<int> freeTaken, passTaken;  // steps whose gifts were claimed
     FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken)
 };
+// Belongs to the server, not to a player.
 struct SeasonsBook {
-    int first = 0;  // when the server's first one began
+    int first = 0;  // beginning of the server's first season, a Unix second
     FIELDS(SeasonsBook, first)
-    void begin(Context& context) { first = seasonBegin(context); }
+    void initialize(Context& context) { first = seasonBegin(context); }
 };
 }  // namespace
 
 // ---- The calendar
 
 static int seasonLength(Context& context) {
-    return std::max(context.tables.parameter(daysOfASeason), 1) * day;
+    return std::max(context.tables.parameter(seasonDays), 1) * day;
 }
 
 int seasonBegin(Context& context) {
@@ -53,223 +54,228 @@ int seasonEnd(Context& context) {
 }
 
 static int seasonNumber(Context& context, int begin) {
-    return (begin - context.book<SeasonsBook>("town").first) / seasonLength(context) + 1;
+    return (begin - context.editBook<SeasonsBook>("town").first) / seasonLength(context) + 1;
 }
 
-// ---- Lanterns
+// ---- Steps
 
-static int lantern(Context& context, int number, const char* column) {
-    return context.tables.number("season", number, column);
+static int numberFromSteps(Context& context, int step, const char* column) {
+    return context.tables.number("season", step, column);
 }
 
-static std::vector<int> lanterns(Context& context) {
+static std::vector<int> passSteps(Context& context) {
     std::vector<int> all;
     if (const Tables::Table* table = context.tables.find("season"))
-        for (const auto& [number, cells] : table->rows) all.push_back(number);
+        for (const auto& [step, cells] : table->rows) all.push_back(step);
     return all;
 }
 
-static int opensAt(Context& context, int number) {
-    return seasonBegin(context) + (lantern(context, number, "day") - 1) * day;
+static int stepUnlockTime(Context& context, int step) {
+    return seasonBegin(context) + (numberFromSteps(context, step, "day") - 1) * day;
 }
 
-static bool isLanternOpen(Context& context, const PassBook& book, int number) {
-    return number <= book.opened || opensAt(context, number) <= context.seconds();
+static bool isStepUnlocked(Context& context, const PassBook& book, int step) {
+    return step <= book.opened || stepUnlockTime(context, step) <= context.seconds();
 }
 
-static bool isLit(Context& context, const PassBook& book, int number) {
-    return isLanternOpen(context, book, number) && book.wins >= lantern(context, number, "wins");
+static bool isStepReached(Context& context, const PassBook& book, int step) {
+    return isStepUnlocked(context, book, step) && book.wins >= numberFromSteps(context, step, "wins");
 }
 
-// The first one that waits for its day; 0: none.
-static int firstShut(Context& context, const PassBook& book) {
-    for (const int number : lanterns(context))
-        if (!isLanternOpen(context, book, number)) return number;
+// Returns 0 if all steps are unlocked.
+static int firstLockedStep(Context& context, const PassBook& book) {
+    for (const int step : passSteps(context))
+        if (!isStepUnlocked(context, book, step)) return step;
     return 0;
 }
 
-static bool has(const std::vector<int>& taken, int number) {
-    return std::ranges::count(taken, number) > 0;
+static bool contains(const std::vector<int>& steps, int step) {
+    return std::ranges::count(steps, step) > 0;
 }
 
-// ---- From one season to the next
+// ---- The end of a season
 
-static void sendWhatWasLeft(Context& context, const std::string& playerId, const PassBook& book) {
-    constexpr int letter = 30;
-    std::map<int, int, std::greater<>> left;  // the finest first
-    for (const int number : lanterns(context)) {
-        if (book.wins < lantern(context, number, "wins")) continue;
+static void mailUnclaimedStepGifts(Context& context, const std::string& playerId, const PassBook& book) {
+    constexpr int mailRow = 30;
+    std::map<int, int, std::greater<>> left;  // count by item id, the highest id first
+    for (const int step : passSteps(context)) {
+        if (book.wins < numberFromSteps(context, step, "wins")) continue;
         const auto add = [&](const char* item, const char* sum) {
-            left[lantern(context, number, item)] += lantern(context, number, sum);
+            left[numberFromSteps(context, step, item)] += numberFromSteps(context, step, sum);
         };
-        if (!has(book.freeTaken, number)) add("free_item", "free_sum");
-        if (book.paid > 0 && !has(book.passTaken, number)) add("pass_item", "pass_sum");
+        if (!contains(book.freeTaken, step)) add("free_item", "free_sum");
+        if (book.paid > 0 && !contains(book.passTaken, step)) add("pass_item", "pass_sum");
     }
     if (left.empty()) return;
-    Letter news{.row = letter, .values = {std::to_string(seasonNumber(context, book.season))}};
-    for (const auto& [item, count] : left) news.gifts.push_back({item, count});
-    post(context, playerId, news);
+    NewMail mail{.row = mailRow, .values = {std::to_string(seasonNumber(context, book.season))}};
+    for (const auto& [item, count] : left) mail.gifts.push_back({item, count});
+    sendMail(context, playerId, mail);
 }
 
-// His book of this season. What he left in the one before comes by letter, when he is there to read it. One that has
-// begun goes on when the clock is set back.
-static PassBook& passOf(Context& context, const std::string& playerId) {
-    PassBook& book = context.book<PassBook>(playerId);
+// Returns the player's record for this season. In a new season, first mails the last season's unclaimed gifts. If the
+// clock was set back, the record stays.
+static PassBook& updatePassBook(Context& context, const std::string& playerId) {
+    PassBook& book = context.editBook<PassBook>(playerId);
     const int season = seasonBegin(context);
     if (book.season >= season) return book;
     const PassBook last = book;
     book = {.season = season, .paid = std::max(last.paid - 1, 0)};
-    // The first lantern needs no win, and whoever paid for its gift gets it.
-    if (last.wins > 0 || last.paid > 0) sendWhatWasLeft(context, playerId, last);
+    // The first step needs no win, so owners of the pass may have a gift even without one.
+    if (last.wins > 0 || last.paid > 0) mailUnclaimedStepGifts(context, playerId, last);
     return book;
 }
 
-static void askPass(Context& context, const std::string& playerId, bool& has) {
+static void answerHasSeasonPass(Context& context, const std::string& playerId, bool& hasPass) {
     const PassBook& book = context.readBook<PassBook>(playerId);
-    has = book.paid > (book.season >= seasonBegin(context) ? 0 : 1);
+    hasPass = book.paid > (book.season >= seasonBegin(context) ? 0 : 1);
 }
-static const AskPass shiningNames{&askPass};
+static const AskSeasonPass answerHasSeasonPassHook{&answerHasSeasonPass};
 
-// ---- What his client shows
+// ---- What the client shows
 
-static ShopPassport passportOf(Context& context, const Player& player) {
-    const PassBook& book = passOf(context, player.id);
+static ShopPassport seasonPassOffer(Context& context, const Player& player) {
+    const PassBook& book = updatePassBook(context, player.id);
     const int number = seasonNumber(context, book.season);
-    constexpr int pictures = 4;
+    constexpr int iconCount = 4;
     ShopPassport pass;
     pass.opening = 1;
-    pass.unlockRank = context.tables.parameter(passFromRank);
+    pass.unlockRank = context.tables.parameter(passUnlockRank);
     pass.isUnlock = player.rankMax >= pass.unlockRank;
     pass.isActive = book.paid > 0;
     pass.seasonId = number;
     pass.seasonRemainTime = seasonEnd(context) - context.seconds();
     pass.winCount = book.wins;
-    pass.shopId = seasonPass;
+    pass.shopId = passShopId;
     pass.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
-    pass.currencyValue = context.tables.number("shop_mobile", seasonPass, "cost");
-    pass.iconUrl = (number - 1) % pictures + 1;
-    if (const int next = firstShut(context, book)) pass.nextUnlockRankTime = opensAt(context, next) - context.seconds();
-    for (const int one : lanterns(context)) {
-        const int item = lantern(context, one, "pass_item"), count = lantern(context, one, "pass_sum");
+    pass.currencyValue = context.tables.number("shop_mobile", passShopId, "cost");
+    pass.iconUrl = (number - 1) % iconCount + 1;
+    if (const int next = firstLockedStep(context, book))
+        pass.nextUnlockRankTime = stepUnlockTime(context, next) - context.seconds();
+    for (const int step : passSteps(context)) {
+        const int item = numberFromSteps(context, step, "pass_item"),
+                  count = numberFromSteps(context, step, "pass_sum");
         if (item == static_cast<int>(EItemId::Coin)) pass.rewardPreviewCoinCount += count;
         if (item == static_cast<int>(EItemId::Gem)) pass.rewardPreviewGemCount += count;
-        if (kindOf(context, item) == E_ItemType::HEAD_PORTRAIT) pass.rewardPreviewHeadList.push_back(item);
+        if (itemTypeOf(context, item) == E_ItemType::HEAD_PORTRAIT) pass.rewardPreviewHeadList.push_back(item);
     }
     return pass;
 }
 
-static void tellSeason(Context& context, const Player& player) {
-    const PassBook& book = passOf(context, player.id);
+static void pushSeason(Context& context, const Player& player) {
+    const PassBook& book = updatePassBook(context, player.id);
     GC_Season_Data_Rspd& reply = context.pushTo<GC_Season_Data_Rspd>(player.id);
-    reply.passport = passportOf(context, player);
-    for (const int number : lanterns(context)) {
-        const bool lit = isLit(context, book, number);
+    reply.passport = seasonPassOffer(context, player);
+    for (const int step : passSteps(context)) {
+        const bool isReached = isStepReached(context, book, step);
         const auto gift = [&](const char* item, const char* sum) {
-            return asGiven(context, player,
-                           {chestFor(context, player, lantern(context, number, item)), lantern(context, number, sum)});
+            return withAllowedCards(context, player,
+                                    {leagueChest(context, player, numberFromSteps(context, step, item)),
+                                     numberFromSteps(context, step, sum)});
         };
-        const OneItem free = gift("free_item", "free_sum"), more = gift("pass_item", "pass_sum");
-        reply.rankList.push_back({.id = number,
-                                  .activeNeedLevel = lantern(context, number, "wins"),
-                                  .unlockNeedGem = lantern(context, number, "gem"),
-                                  .freeRewardItemId = free.itemId,
-                                  .freeRewardItemCount = free.count,
-                                  .vipRewardItemId = more.itemId,
-                                  .vipRewardItemCount = more.count,
-                                  .isUnlock = isLanternOpen(context, book, number),
-                                  .freeRewardIsActive = lit,
-                                  .vipRewardIsActive = lit && book.paid > 0,
-                                  .freeRewardIsReward = has(book.freeTaken, number),
-                                  .vipRewardIsReward = has(book.passTaken, number)});
+        const OneItem freeGift = gift("free_item", "free_sum"), passGift = gift("pass_item", "pass_sum");
+        reply.rankList.push_back({.id = step,
+                                  .activeNeedLevel = numberFromSteps(context, step, "wins"),
+                                  .unlockNeedGem = numberFromSteps(context, step, "gem"),
+                                  .freeRewardItemId = freeGift.itemId,
+                                  .freeRewardItemCount = freeGift.count,
+                                  .vipRewardItemId = passGift.itemId,
+                                  .vipRewardItemCount = passGift.count,
+                                  .isUnlock = isStepUnlocked(context, book, step),
+                                  .freeRewardIsActive = isReached,
+                                  .vipRewardIsActive = isReached && book.paid > 0,
+                                  .freeRewardIsReward = contains(book.freeTaken, step),
+                                  .vipRewardIsReward = contains(book.passTaken, step)});
     }
 }
 
-static void greetWithLanterns(Context& context) {
-    tellSeason(context, *context.player);
+static void pushSeasonAtLogin(Context& context) {
+    pushSeason(context, *context.player);
 }
-static const AtLogin lanternsGreeting{&greetWithLanterns, 10};
+static const AtLogin pushSeasonAtLoginHook{&pushSeasonAtLogin, 10};
 
-static void sendLanterns(Context& context, const CG_Season_Data_Rqst& request) {
-    tellSeason(context, *context.player);
+static void sendSeason(Context& context, const CG_Season_Data_Rqst& request) {
+    pushSeason(context, *context.player);
 }
-static const Handles<&sendLanterns> seasonData;
+static const RegisterHandler<&sendSeason> sendSeasonHandler;
 
-static void addPass(Context& context, GC_Shop_Data_Rspd& reply) {
-    reply.passport = passportOf(context, *context.player);
+static void fillSeasonPassOffer(Context& context, GC_Shop_Data_Rspd& reply) {
+    reply.passport = seasonPassOffer(context, *context.player);
 }
-static const ShopPart passInTheShop{&addPass};
+static const ShopPart fillSeasonPassOfferPart{&fillSeasonPassOffer};
 
-static void countLanternWin(Context& context, Player& player, Goal goal, int by) {
+static void addSeasonWins(Context& context, Player& player, Goal goal, int amount) {
     if (goal != Goal::Win || isResident(player.id)) return;
-    passOf(context, player.id).wins += by;
-    tellSeason(context, player);
+    updatePassBook(context, player.id).wins += amount;
+    pushSeason(context, player);
 }
-static const AtGoal lighting{&countLanternWin};
+static const AtGoalProgress addSeasonWinsHook{&addSeasonWins};
 
-// ---- What he asks for
+// ---- Requests
 
-static void openEarly(Context& context, const CG_Season_Unlock_Rqst& request) {
-    PassBook& book = passOf(context, context.player->id);
-    const int next = firstShut(context, book);
+static void unlockStepForGems(Context& context, const CG_Season_Unlock_Rqst& request) {
+    PassBook& book = updatePassBook(context, context.player->id);
+    const int next = firstLockedStep(context, book);
     if (next == 0 || request.id != next) {
         context.refuse<GC_Season_Unlock_Rspd>(EServerError::Refused, "This lantern can't be opened now");
         return;
     }
-    if (!context.change(Amount::Gem, -lantern(context, next, "gem"))) {
+    if (!context.change(Amount::Gem, -numberFromSteps(context, next, "gem"))) {
         context.refuse<GC_Season_Unlock_Rspd>(EServerError::TooPoor, "Not enough gems");
         return;
     }
     book.opened = next;
     context.reply<GC_Season_Unlock_Rspd>();
 }
-static const Handles<&openEarly> openingEarly;
+static const RegisterHandler<&unlockStepForGems> unlockStepForGemsHandler;
 
-static std::string_view whyNotTaken(Context& context, const PassBook& book, int number, bool isOfPass) {
-    if (!context.tables.hasRow("season", number) || !isLit(context, book, number)) return "This one isn't yours yet";
-    if (isOfPass && book.paid == 0) return "This comes with the season pass";
-    return has(isOfPass ? book.passTaken : book.freeTaken, number) ? "You have this one already" : "";
+static std::string_view stepGiftRefusal(Context& context, const PassBook& book, int step, bool isPassGift) {
+    if (!context.tables.hasRow("season", step) || !isStepReached(context, book, step))
+        return "This one isn't yours yet";
+    if (isPassGift && book.paid == 0) return "This comes with the season pass";
+    return contains(isPassGift ? book.passTaken : book.freeTaken, step) ? "You have this one already" : "";
 }
 
-static void takeLanternGift(Context& context, const CG_Season_Reward_Rqst& request) {
-    PassBook& book = passOf(context, context.player->id);
-    const bool isOfPass = request.rewardVip == 1;
-    const std::string_view why = whyNotTaken(context, book, request.id, isOfPass);
+static void claimStepGift(Context& context, const CG_Season_Reward_Rqst& request) {
+    PassBook& book = updatePassBook(context, context.player->id);
+    const bool isPassGift = request.rewardVip == 1;
+    const std::string_view why = stepGiftRefusal(context, book, request.id, isPassGift);
     GC_Season_Reward_Rspd& reply = why.empty() ? context.reply<GC_Season_Reward_Rspd>()
                                                : context.refuse<GC_Season_Reward_Rspd>(EServerError::Refused, why);
     reply.id = request.id;
-    reply.rewardFree = !isOfPass;
-    reply.rewardVip = isOfPass;
+    reply.rewardFree = !isPassGift;
+    reply.rewardVip = isPassGift;
     if (!why.empty()) return;
-    (isOfPass ? book.passTaken : book.freeTaken).push_back(request.id);
-    const Reward gift =
-        reward(context, *context.player, lantern(context, request.id, isOfPass ? "pass_item" : "free_item"),
-               lantern(context, request.id, isOfPass ? "pass_sum" : "free_sum"));
+    (isPassGift ? book.passTaken : book.freeTaken).push_back(request.id);
+    const Reward gift = giveReward(context, *context.player,
+                                   numberFromSteps(context, request.id, isPassGift ? "pass_item" : "free_item"),
+                                   numberFromSteps(context, request.id, isPassGift ? "pass_sum" : "free_sum"));
     reply.itemList = gift.items;
     reply.chestId = gift.chestId;
 }
-static const Handles<&takeLanternGift> takingGifts;
+static const RegisterHandler<&claimStepGift> claimStepGiftHandler;
 
-// ---- The pass itself
+// ---- Sale of the pass
 
-static std::string whyNoPass(Context& context, const Player& player, int shopId) {
-    if (player.rankMax < context.tables.parameter(passFromRank)) return "This isn't open for you yet";
-    return passOf(context, player.id).paid > 0 ? "You have this one already" : "";
+static std::string seasonPassRefusal(Context& context, const Player& player, int shopId) {
+    if (player.rankMax < context.tables.parameter(passUnlockRank)) return "This isn't open for you yet";
+    return updatePassBook(context, player.id).paid > 0 ? "You have this one already" : "";
 }
 
-// One that was paid when the season had just ended, or twice, is for the season that comes.
-static Reward givePass(Context& context, Player& player, int shopId) {
-    ++passOf(context, player.id).paid;
-    tellSeason(context, player);
-    return reward(context, player, packageOf(context, shopId));
+// A second pass counts for the next season. So does a pass that is paid after the end of the season.
+static Reward deliverSeasonPass(Context& context, Player& player, int shopId) {
+    ++updatePassBook(context, player.id).paid;
+    pushSeason(context, player);
+    return giveReward(context, player, itemsInPackage(context, shopId));
 }
-static const ForMoney<E_ShopType::MAZE_PASS> passForMoney{{&whyNoPass, &givePass, &packageOf}};
+static const RegisterProduct<E_ShopType::MAZE_PASS> seasonPassProduct{
+    {&seasonPassRefusal, &deliverSeasonPass, &itemsInPackage}};
 
-// "season 12": so many more wins for the lanterns.
-static void winSome(Context& context, const std::string& name, int number, bool& known) {
+// The debug command "season 12" adds 12 wins to the season.
+static void runSeasonCommand(Context& context, const std::string& name, int number, bool& isHandled) {
     if (name != "season" || number < 0) return;
-    known = true;
-    countLanternWin(context, *context.player, Goal::Win, number);
+    isHandled = true;
+    addSeasonWins(context, *context.player, Goal::Win, number);
 }
-static const DebugCommand winning{&winSome};
+static const DebugCommand runSeasonCommandHook{&runSeasonCommand};
 
 }  // namespace server

@@ -4,24 +4,24 @@
 
 #include "server/handlers/orders.h"
 
-// Buying in the shop, and the goods that are always on sale: gems for money, gold and chests for gems.
+// The shop's requests, and the products that are always on sale: gems for money, gold and chests for gems.
 namespace server {
 
 static constexpr Parameter unlockRanksOfChests[] = {Parameter{10007}, Parameter{10008}, Parameter{10009}};
 
-static constexpr const char *shopTable = "shop_mobile", *chestRows = "chest_mobile";
+static constexpr const char *shopTable = "shop_mobile", *shopChestTable = "chest_mobile";
 
 void sendShopCatalogue(Context& context) {
-    ShopPart::fill(context, context.reply<GC_Shop_Data_Rspd>());
+    ShopPart::fillReply(context, context.reply<GC_Shop_Data_Rspd>());
 }
 
-// The lobby needs the catalogue at once: it shows offers, and marks the shop's tab when a free chest is ready.
-static const AtLogin catalogueAtLogin{&sendShopCatalogue, 10};
+// The lobby shows some offers, and a badge when a free chest is ready.
+static const AtLogin sendShopCatalogueHook{&sendShopCatalogue, 10};
 
 static void answerCatalogueRequest(Context& context, const CG_Shop_Data_Rqst& request) {
     sendShopCatalogue(context);
 }
-static const Handles<&answerCatalogueRequest> shopData;
+static const RegisterHandler<&answerCatalogueRequest> answerCatalogueRequestHandler;
 
 // ---- For gold and gems
 
@@ -53,11 +53,11 @@ GC_Shop_Buy_Rspd& addPurchaseReply(Context& context, const CG_Shop_Buy_Rqst& req
 }
 
 static void buyFromShop(Context& context, const CG_Shop_Buy_Rqst& request) {
-    for (const SaleEntry* one = SaleEntry::first; one; one = one->next)
+    for (const PurchaseHandlerEntry* one = PurchaseHandlerEntry::first; one; one = one->next)
         if (one->type == request.shopType) return one->sell(context, request);
     refusePurchase(context, request, EServerError::Refused, "This isn't for sale");
 }
-static const Handles<&buyFromShop> buying;
+static const RegisterHandler<&buyFromShop> buyFromShopHandler;
 
 std::vector<int> shopRowsOfType(Context& context, E_ShopType type) {
     std::vector<int> found;
@@ -77,7 +77,7 @@ static E_CurrencyType currencyOf(Context& context, int shopId) {
 
 // ---- Gold
 
-static void addGoldPacks(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillGoldPacks(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.coin.opening = 1;
     for (const int row : shopRowsOfType(context, E_ShopType::GOLD)) {
         ShopCoinItem& pack = shop.coin.coinList.emplace_back();
@@ -88,7 +88,7 @@ static void addGoldPacks(Context& context, GC_Shop_Data_Rspd& shop) {
         pack.currencyValue = priceOf(context, row);
     }
 }
-static const ShopPart gold{&addGoldPacks};
+static const ShopPart fillGoldPacksPart{&fillGoldPacks};
 
 static void buyGold(Context& context, const CG_Shop_Buy_Rqst& request) {
     if (!isShopRowOfType(context, request.shopId, E_ShopType::GOLD))
@@ -97,55 +97,57 @@ static void buyGold(Context& context, const CG_Shop_Buy_Rqst& request) {
     context.change(Amount::Coin, context.tables.number(shopTable, request.shopId, "item_sum"));
     addPurchaseReply(context, request, 0);
 }
-static const Sells<E_ShopBuyType::GOLD> goldSale{&buyGold};
+static const RegisterPurchaseHandler<E_ShopBuyType::GOLD> buyGoldHandler{&buyGold};
 
 // ---- Chests
 
-static void addChests(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillShopChests(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.chest.opening = 1;
     for (const int row : shopRowsOfType(context, E_ShopType::CHEST)) {
         ShopChestItem& item = shop.chest.chestList.emplace_back();
         item.shopId = row;
         item.itemId = context.tables.number(shopTable, row, "item_id");
-        const auto number = [&](const char* column) { return context.tables.number(chestRows, item.itemId, column); };
+        const auto number = [&](const char* column) {
+            return context.tables.number(shopChestTable, item.itemId, column);
+        };
         item.coinCountMin = number("gold_min");
         item.coinCountMax = number("gold_max");
         item.gemCount = number("gem");
         item.cardCount = number("sum");
-        const ChestCards cards = cardsIn(context, *context.player, item.itemId);
+        const SpecialCardCounts cards = countSpecialCards(context, *context.player, item.itemId);
         item.cardCountQ2 = cards.rare;
         item.cardCountQ3 = cards.legend;
         item.currencyType = currencyOf(context, row);
         item.currencyValue = priceOf(context, row);
     }
 }
-static const ShopPart chests{&addChests};
+static const ShopPart fillShopChestsPart{&fillShopChests};
 
 static void buyChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     const std::vector<int> all = shopRowsOfType(context, E_ShopType::CHEST);
-    const size_t place = static_cast<size_t>(std::ranges::find(all, request.shopId) - all.begin());
+    const size_t index = static_cast<size_t>(std::ranges::find(all, request.shopId) - all.begin());
     const int chest = context.tables.number(shopTable, request.shopId, "item_id");
-    if (place >= std::min(all.size(), std::size(unlockRanksOfChests)) || chest != request.itemId)
+    if (index >= std::min(all.size(), std::size(unlockRanksOfChests)) || chest != request.itemId)
         return refusePurchase(context, request, EServerError::Refused, "This isn't for sale");
-    if (context.player->rankMax < context.tables.parameter(unlockRanksOfChests[place]))
+    if (context.player->rankMax < context.tables.parameter(unlockRanksOfChests[index]))
         return refusePurchase(context, request, EServerError::Refused, "Your rank is too low for this");
     if (!takePrice(context, request, currencyOf(context, request.shopId), priceOf(context, request.shopId))) return;
     GC_Shop_Buy_Rspd& reply = addPurchaseReply(context, request, chest);
     reply.itemList = openChest(context, *context.player, chest);
 }
-static const Sells<E_ShopBuyType::BOX> chestSale{&buyChest};
+static const RegisterPurchaseHandler<E_ShopBuyType::BOX> buyChestHandler{&buyChest};
 
 // ---- Gems for money
 
-static int gemBonus(Context& context, const Player& player, int at) {
+static int gemBonusPercent(Context& context, const Player& player, int at) {
     int percent = 0;
     AskGemBonus::run(context, player, at, percent);
     return percent;
 }
 
-static void addGemPacks(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillGemPacks(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.stone.opening = 1;
-    const bool isBonus = gemBonus(context, *context.player, context.seconds()) > 0;
+    const bool isBonus = gemBonusPercent(context, *context.player, context.seconds()) > 0;
     for (const int row : shopRowsOfType(context, E_ShopType::GEMS)) {
         ShopStoneItem& pack = shop.stone.stoneList.emplace_back();
         pack.shopId = row;
@@ -156,19 +158,20 @@ static void addGemPacks(Context& context, GC_Shop_Data_Rspd& shop) {
         pack.isExtraGem = isBonus;
     }
 }
-static const ShopPart gems{&addGemPacks};
+static const ShopPart fillGemPacksPart{&fillGemPacks};
 
 static std::string noRefusal(Context&, const Player&, int) {
     return "";
 }
 
-static Reward giveGems(Context& context, Player& player, int shopId) {
+static Reward deliverGemPack(Context& context, Player& player, int shopId) {
     const int gems = context.tables.number(shopTable, shopId, "item_sum");
-    // A payment may be reported days after the order: a bonus that was offered then still counts.
-    const int percent = std::max(gemBonus(context, player, orderedAt(context, player.id)),
-                                 gemBonus(context, player, context.seconds()));
-    return reward(context, player, context.tables.number(shopTable, shopId, "item_id"), gems + gems * percent / 100);
+    // A payment may arrive days after the order, so a bonus from the time of the order still counts.
+    const int percent = std::max(gemBonusPercent(context, player, timeOfDeliveredOrder(context, player.id)),
+                                 gemBonusPercent(context, player, context.seconds()));
+    return giveReward(context, player, context.tables.number(shopTable, shopId, "item_id"),
+                      gems + gems * percent / 100);
 }
-static const ForMoney<E_ShopType::GEMS> gemPacks{{&noRefusal, &giveGems}};
+static const RegisterProduct<E_ShopType::GEMS> gemPackProduct{{&noRefusal, &deliverGemPack}};
 
 }  // namespace server

@@ -8,34 +8,33 @@
 
 namespace server {
 
-// Sends the shop's whole catalogue in one reply. Each feature that sells something adds its part as a ShopPart; parts
-// that nobody adds aren't on sale.
+// Sends the shop's whole catalogue in one reply. Each feature adds what it sells as a ShopPart.
 void sendShopCatalogue(Context& context);
 using ShopPart = Hook<struct ShopParts, Context&, GC_Shop_Data_Rspd&>;
 
-// Sales for gold and gems. The file of each kind of goods registers a function that sells it:
+// Purchases for gold and gems. Each feature registers a function that handles the purchase of its products:
 //
 //     static void buyCards(Context& context, const CG_Shop_Buy_Rqst& request) { ... }
-//     static const Sells<E_ShopBuyType::CARD> cards{&buyCards};
-struct SaleEntry {
+//     static const RegisterPurchaseHandler<E_ShopBuyType::CARD> cards{&buyCards};
+struct PurchaseHandlerEntry {
     using Sell = void (*)(Context&, const CG_Shop_Buy_Rqst&);
-    SaleEntry(E_ShopBuyType type, Sell sell) : type(type), sell(sell), next(first) { first = this; }
+    PurchaseHandlerEntry(E_ShopBuyType type, Sell sell) : type(type), sell(sell), next(first) { first = this; }
     E_ShopBuyType type;
     Sell sell;
-    const SaleEntry* next;
-    inline static const SaleEntry* first = nullptr;
+    const PurchaseHandlerEntry* next;
+    inline static const PurchaseHandlerEntry* first = nullptr;
 };
 template <E_ShopBuyType Type>
-struct Sells : SaleEntry {
-    explicit Sells(Sell sell) : SaleEntry(Type, sell) {}
+struct RegisterPurchaseHandler : PurchaseHandlerEntry {
+    explicit RegisterPurchaseHandler(Sell sell) : PurchaseHandlerEntry(Type, sell) {}
 };
-// Refuses a purchase and sends the catalogue anew, as the player may have seen an outdated offer.
+// Refuses a purchase. Sends the catalogue again, because the player may have seen an outdated offer.
 void refusePurchase(Context& context, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why);
-// Takes the price from the player, or refuses the purchase and returns false. A price of 0 is refused, too: it means
-// that the table lacks the item.
+// Takes the price from the player. If they can't pay, refuses the purchase and returns false. Also refuses a price of
+// 0, which means that the table lacks the product.
 bool takePrice(Context& context, const CG_Shop_Buy_Rqst& request, E_CurrencyType currency, int price);
-// Adds the reply to a purchase. Call it before giving the goods: the client has to open a chest before it shows the new
-// amount of gold.
+// Adds the reply to a purchase. Call this before you give the player anything: the client must open a chest before it
+// shows the new amount of gold.
 GC_Shop_Buy_Rspd& addPurchaseReply(Context& context, const CG_Shop_Buy_Rqst& request, int itemId);
 
 // Returns the ids of all rows of this type in the shop's table, in ascending order.
@@ -44,8 +43,7 @@ inline int priceOf(Context& context, int shopId) {
     return context.tables.number("shop_mobile", shopId, "cost");
 }
 
-// Asks how many percent more gems a player gets who orders a gem pack at this Unix second. A feature with such an offer
-// raises the last argument.
+// Asks for the bonus in percent when a player orders gems at this Unix second. Callbacks raise the last argument.
 using AskGemBonus = Hook<struct GemBonus, Context&, const Player&, int, int&>;
 
 }  // namespace server

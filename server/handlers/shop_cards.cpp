@@ -8,7 +8,7 @@
 #include "server/handlers/shop.h"
 #include "server/job.h"
 
-// Cards of three heroes. They are replaced each day, or earlier for gems or a video.
+// The shop sells cards of three heroes. They are replaced each day, or earlier for gems or an advert.
 namespace server {
 
 static constexpr Parameter gemsForNewCards{50332};
@@ -17,19 +17,20 @@ static constexpr Parameter unlockRanksOfCards[] = {Parameter{10004}, Parameter{1
 static constexpr const char* cardOfferTable = "card_offers";
 
 namespace {
+// The cards that the shop offers to the player.
 struct CardStallBook {
     std::vector<ShopCardItem> cards;
-    int until = 0;  // Unix second at which the cards are replaced
+    int until = 0;  // Unix second of the next daily replacement
     int since = 0;  // Unix second of the last daily replacement
-    int name = 0;   // id of this set of cards; grows with each replacement
+    int name = 0;   // id of these three offers; grows with each replacement
     FIELDS(CardStallBook, cards, until, since, name)
 };
 }  // namespace
 
-// Draws a hero quality by the chances that the table gives this place.
-static int drawQuality(Context& context, size_t place) {
-    const std::string column = "share" + std::to_string(place + 1);
-    int dice = static_cast<int>(context.world.chance() % 100);
+// Draws a hero quality for the offer at this index. The table contains the chances.
+static int drawHeroQuality(Context& context, size_t index) {
+    const std::string column = "share" + std::to_string(index + 1);
+    int dice = static_cast<int>(context.world.random() % 100);
     for (int quality = 1; quality <= 3; ++quality)
         if ((dice -= context.tables.number(cardOfferTable, quality, column)) < 0) return quality;
     return 1;
@@ -39,8 +40,8 @@ static void drawCardOffers(Context& context, CardStallBook& book) {
     std::vector<int> heroes;
     book.name = std::max(context.seconds(), book.name + 1);
     book.cards.clear();
-    for (size_t place = 0; place < std::size(unlockRanksOfCards); ++place) {
-        const int hero = drawHero(context, *context.player, drawQuality(context, place), heroes);
+    for (size_t index = 0; index < std::size(unlockRanksOfCards); ++index) {
+        const int hero = drawHero(context, *context.player, drawHeroQuality(context, index), heroes);
         heroes.push_back(hero);
         const int quality = context.tables.number("hero_mobile", hero, "quality");
         const auto number = [&](const char* column) { return context.tables.number(cardOfferTable, quality, column); };
@@ -53,8 +54,8 @@ static void drawCardOffers(Context& context, CardStallBook& book) {
     }
 }
 
-static CardStallBook& todaysCards(Context& context) {
-    CardStallBook& book = context.book<CardStallBook>();
+static CardStallBook& updateCardOffers(Context& context) {
+    CardStallBook& book = context.editBook<CardStallBook>();
     if (context.seconds() < book.until) return book;
     book.until = context.seconds() + context.secondsToNextDay();
     book.since = context.seconds();
@@ -62,8 +63,8 @@ static CardStallBook& todaysCards(Context& context) {
     return book;
 }
 
-static ShopCard cardOffer(Context& context) {
-    const CardStallBook& book = todaysCards(context);
+static ShopCard cardOffersForClient(Context& context) {
+    const CardStallBook& book = updateCardOffers(context);
     ShopCard offer;
     offer.opening = 1;
     offer.startTime = book.name;
@@ -74,14 +75,13 @@ static ShopCard cardOffer(Context& context) {
     return offer;
 }
 
-static void addCardOffers(Context& context, GC_Shop_Data_Rspd& shop) {
-    shop.card = cardOffer(context);
+static void fillCardOffers(Context& context, GC_Shop_Data_Rspd& shop) {
+    shop.card = cardOffersForClient(context);
 }
-static const ShopPart cardPart{&addCardOffers};
+static const ShopPart fillCardOffersPart{&fillCardOffers};
 
-// Whether the player saw these cards: a request names only a card's place, and the cards may have been replaced since.
-// Some clients also send which set they show; to the others nothing is sold for a few seconds after the daily
-// replacement.
+// Returns whether the player saw these offers. A request names only an index, and the offers may have been replaced.
+// Some clients also send the offers' id. Other clients can't buy for some seconds after the daily replacement.
 static bool hasSeenCards(Context& context, const CardStallBook& book, const CG_Shop_Buy_Rqst& request) {
     constexpr int secondsToRefresh = 5;
     return request.lastTs != 0 ? request.lastTs == book.name : context.seconds() - book.since >= secondsToRefresh;
@@ -89,44 +89,45 @@ static bool hasSeenCards(Context& context, const CardStallBook& book, const CG_S
 
 static void buyCards(Context& context, const CG_Shop_Buy_Rqst& request) {
     const auto refuse = [&](const char* why) { refusePurchase(context, request, EServerError::Refused, why); };
-    CardStallBook& book = todaysCards(context);
-    const size_t place = static_cast<size_t>(request.itemId);
-    if (request.itemId < 0 || place >= book.cards.size()) return refuse("This isn't for sale");
+    CardStallBook& book = updateCardOffers(context);
+    const size_t index = static_cast<size_t>(request.itemId);
+    if (request.itemId < 0 || index >= book.cards.size()) return refuse("This isn't for sale");
     if (!hasSeenCards(context, book, request)) return refuse("There are other cards now");
-    if (context.player->rankMax < context.tables.parameter(unlockRanksOfCards[place]))
+    if (context.player->rankMax < context.tables.parameter(unlockRanksOfCards[index]))
         return refuse("Your rank is too low for this");
-    ShopCardItem& card = book.cards[place];
+    ShopCardItem& card = book.cards[index];
     if (card.buyCount >= card.buyCountLimit) return refuse("This is sold out");
     if (!takePrice(context, request, card.currencyType, card.currencyValue)) return;
     ++card.buyCount;
-    give(context, *context.player, card.itemId, card.count);
+    giveItem(context, *context.player, card.itemId, card.count);
     GC_Shop_Buy_Rspd& reply = addPurchaseReply(context, request, request.itemId);
     reply.shopId = card.itemId;
     reply.itemList = {{card.itemId, card.count}};
 }
-static const Sells<E_ShopBuyType::CARD> cardSale{&buyCards};
+static const RegisterPurchaseHandler<E_ShopBuyType::CARD> buyCardsHandler{&buyCards};
 
 // ---- Replacing the cards early
 
-static void replaceCardOffers(Context& context) {
-    drawCardOffers(context, todaysCards(context));
-    context.reply<GC_Shop_CardRefresh_Rspd>().card = cardOffer(context);
+static void replaceAndSendCardOffers(Context& context) {
+    drawCardOffers(context, updateCardOffers(context));
+    context.reply<GC_Shop_CardRefresh_Rspd>().card = cardOffersForClient(context);
 }
 
 static void replaceCardsForGems(Context& context, const CG_Shop_CardRefresh_Rqst& request) {
-    if (context.change(Amount::Gem, -context.tables.parameter(gemsForNewCards))) return replaceCardOffers(context);
+    if (context.change(Amount::Gem, -context.tables.parameter(gemsForNewCards)))
+        return replaceAndSendCardOffers(context);
     context.refuse<GC_Shop_CardRefresh_Rspd>(EServerError::TooPoor, "Not enough gems");
 }
-static const Handles<&replaceCardsForGems> cardRefresh;
+static const RegisterHandler<&replaceCardsForGems> replaceCardsForGemsHandler;
 
 static void replaceCardsByAdvert(Context& context, EAdType type) {
-    if (type == EAdType::ShopCardRefresh) replaceCardOffers(context);
+    if (type == EAdType::ShopCardRefresh) replaceAndSendCardOffers(context);
 }
-static const AtAdvert cardAdvert{&replaceCardsByAdvert};
+static const AtAdvertWatched replaceCardsByAdvertHook{&replaceCardsByAdvert};
 
-static void addCardAdverts(Context& context, GC_User_Data_Rspd& data) {
+static void fillCardAdvertCount(Context& context, GC_User_Data_Rspd& data) {
     data.adShopCardRefreshCount = advertsLeft(context, context.player->id, EAdType::ShopCardRefresh);
 }
-static const PlayerDataPart cardAdverts{&addCardAdverts};
+static const PlayerDataPart fillCardAdvertCountPart{&fillCardAdvertCount};
 
 }  // namespace server

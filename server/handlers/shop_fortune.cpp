@@ -4,7 +4,7 @@
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
 
-// The fortune chest: on sale once a day. Its cards are drawn daily and shown beforehand, its gold is a surprise.
+// The fortune chest is on sale once a day. The shop shows its cards, which are drawn daily, but not its gold.
 namespace server {
 
 static constexpr const char* fortuneChestTable = "chest_mobile";
@@ -21,9 +21,9 @@ static int chestInShopRow(Context& context, int shopId) {
     return context.tables.number("shop_mobile", shopId, "item_id");
 }
 
-static FortuneBook& todaysFortuneChest(Context& context, int chest) {
-    FortuneBook& book = context.book<FortuneBook>();
-    if (!context.isNewDay(book.day)) return book;
+static FortuneBook& updateFortuneChest(Context& context, int chest) {
+    FortuneBook& book = context.editBook<FortuneBook>();
+    if (!context.advanceToToday(book.day)) return book;
     const auto number = [&](const char* column) { return context.tables.number(fortuneChestTable, chest, column); };
     const int rare = number("contain_q2"), legend = number("contain_q3");
     book.bought = 0;
@@ -37,12 +37,12 @@ static FortuneBook& todaysFortuneChest(Context& context, int chest) {
             else
                 same->count += card.count;
         }
-    // Until the player may buy the chest, draw anew each time: with a higher rank, better cards are possible.
+    // Players below the required rank get new cards each time, because a higher rank allows better ones.
     if (context.player->rankMax < number("limit_rk")) book.day = 0;
     return book;
 }
 
-static void addFortuneChest(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillFortuneChestOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     const std::vector<int> rows = shopRowsOfType(context, E_ShopType::FORTUNE);
     if (rows.empty()) return;
     ShopFortuneChest& offer = shop.fortuneChest;
@@ -50,7 +50,7 @@ static void addFortuneChest(Context& context, GC_Shop_Data_Rspd& shop) {
     const auto number = [&](const char* column) {
         return context.tables.number(fortuneChestTable, offer.chestId, column);
     };
-    const FortuneBook& book = todaysFortuneChest(context, offer.chestId);
+    const FortuneBook& book = updateFortuneChest(context, offer.chestId);
     offer.opening = 1;
     offer.unlockRank = number("limit_rk");
     offer.coinCountMin = number("gold_min");
@@ -65,7 +65,7 @@ static void addFortuneChest(Context& context, GC_Shop_Data_Rspd& shop) {
     offer.buyCount = book.bought;
     offer.buyCountLimit = 1;
 }
-static const ShopPart fortuneChestPart{&addFortuneChest};
+static const ShopPart fillFortuneChestOfferPart{&fillFortuneChestOffer};
 
 static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     const auto refuse = [&](const char* why) { refusePurchase(context, request, EServerError::Refused, why); };
@@ -75,7 +75,7 @@ static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     if (context.player->rankMax < context.tables.number(fortuneChestTable, chest, "limit_rk"))
         return refuse("Your rank is too low for this");
     const int shownDay = context.readBook<FortuneBook>(context.player->id).day;
-    FortuneBook& book = todaysFortuneChest(context, chest);
+    FortuneBook& book = updateFortuneChest(context, chest);
     if (shownDay != book.day) return refuse("There are other cards now");
     if (book.bought > 0) return refuse("This is sold out");
     const auto currency = static_cast<E_CurrencyType>(context.tables.number("shop_mobile", rows[0], "cost_type"));
@@ -84,6 +84,6 @@ static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     GC_Shop_Buy_Rspd& reply = addPurchaseReply(context, request, chest);
     reply.itemList = openChest(context, *context.player, chest, book.cards);
 }
-static const Sells<E_ShopBuyType::FORTUNE> fortuneSale{&buyFortuneChest};
+static const RegisterPurchaseHandler<E_ShopBuyType::FORTUNE> buyFortuneChestHandler{&buyFortuneChest};
 
 }  // namespace server

@@ -2,12 +2,12 @@
 #include "server/handlers/shop.h"
 #include "server/job.h"
 
-// Packages for money in the shop: a promotion package after each new rank, and weekly supplies.
+// Packages that the shop sells for money: a promotion package after each new rank, and weekly supplies.
 namespace server {
 
 namespace {
 struct PromotionBook {
-    int rank = 0, since = 0, until = 0;  // Unix seconds
+    int rank = 0, since = 0, until = 0;  // `since` and `until` are Unix seconds
     FIELDS(PromotionBook, rank, since, until)
 };
 }  // namespace
@@ -19,15 +19,15 @@ static int promotionShopId(Context& context) {
     return rows.empty() ? 0 : rows[0];
 }
 
-static void startPromotion(Context& context, Player& whose) {
+static void startPromotion(Context& context, Player& player) {
     const int package = promotionShopId(context);
     const int hours = context.tables.number("packages", package, "hours");
-    context.book<PromotionBook>(whose.id) = {whose.rankMax, context.seconds(), context.seconds() + hours * hour};
-    forgetBought(context, whose.id, package);
+    context.editBook<PromotionBook>(player.id) = {player.rankMax, context.seconds(), context.seconds() + hours * hour};
+    resetPurchases(context, player.id, package);
 }
-static const AtNewRank promotions{&startPromotion};
+static const AtNewRank startPromotionHook{&startPromotion};
 
-static void addPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
     const int package = promotionShopId(context);
     const PromotionBook& book = context.readBook<PromotionBook>(context.player->id);
     if (package == 0 || context.seconds() >= book.until || isSoldOut(context, context.player->id, package)) return;
@@ -41,53 +41,56 @@ static void addPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
     offer.buyCountLimit = context.tables.number("packages", package, "limit");
     offer.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
     offer.currencyValue = priceOf(context, package);
-    offer.rewardList = asGiven(context, *context.player, packageOf(context, package));
+    offer.rewardList = withAllowedCards(context, *context.player, itemsInPackage(context, package));
 }
-static const ShopPart promotionPart{&addPromotionPackage};
+static const ShopPart fillPromotionPackagePart{&fillPromotionPackage};
 
 static std::string promotionRefusal(Context& context, const Player& player, int shopId) {
     if (context.seconds() >= context.readBook<PromotionBook>(player.id).until) return "This offer is over";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }
 
-static Reward givePackage(Context& context, Player& player, int shopId) {
-    return reward(context, player, packageOf(context, shopId));
+static Reward deliverShopPackage(Context& context, Player& player, int shopId) {
+    return giveReward(context, player, itemsInPackage(context, shopId));
 }
-static const ForMoney<E_ShopType::NEW_RANK> promotionSale{{&promotionRefusal, &givePackage, &packageOf}};
+static const RegisterProduct<E_ShopType::NEW_RANK> promotionProduct{
+    {&promotionRefusal, &deliverShopPackage, &itemsInPackage}};
 
 // ---- Weekly supplies
 
-static bool isPrivileged(Context& context, const Player& player) {
+static bool hasSubscriberPrivileges(Context& context, const Player& player) {
     bool privileged = false;
-    AskPrivilege::run(context, player, privileged);
+    AskSubscriberPrivileges::run(context, player, privileged);
     return privileged;
 }
 
-static bool isForSubscribers(Context& context, int shopId) {
+static bool isPackageForSubscribers(Context& context, int shopId) {
     return context.tables.number("packages", shopId, "privileged") != 0;
 }
 
-static void addWeeklySupplies(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillWeeklySupplies(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.supplyGift.opening = 1;
     shop.supplyGift.remainTime = periodStart(week, context.seconds()) + week - context.seconds();
     for (const int row : shopRowsOfType(context, E_ShopType::SUPPLY_GIFT)) {
         ShopSupplyGiftItem& gift = shop.supplyGift.supplyGiftList.emplace_back();
-        gift.isVip = isForSubscribers(context, row);
+        gift.isVip = isPackageForSubscribers(context, row);
         gift.packageName = context.tables.text("packages", row, "name");
         gift.shopId = row;
         gift.buyCount = timesBought(context, context.player->id, row);
         gift.buyCountLimit = context.tables.number("packages", row, "limit");
         gift.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
         gift.currencyValue = priceOf(context, row);
-        gift.rewardList = asGiven(context, *context.player, packageOf(context, row));
+        gift.rewardList = withAllowedCards(context, *context.player, itemsInPackage(context, row));
     }
 }
-static const ShopPart supplyPart{&addWeeklySupplies};
+static const ShopPart fillWeeklySuppliesPart{&fillWeeklySupplies};
 
 static std::string supplyRefusal(Context& context, const Player& player, int shopId) {
-    if (isForSubscribers(context, shopId) && !isPrivileged(context, player)) return "You need a month card for this";
+    if (isPackageForSubscribers(context, shopId) && !hasSubscriberPrivileges(context, player))
+        return "You need a month card for this";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }
-static const ForMoney<E_ShopType::SUPPLY_GIFT> supplySale{{&supplyRefusal, &givePackage, &packageOf}};
+static const RegisterProduct<E_ShopType::SUPPLY_GIFT> supplyProduct{
+    {&supplyRefusal, &deliverShopPackage, &itemsInPackage}};
 
 }  // namespace server

@@ -6,7 +6,7 @@
 #include "server/handlers/shop.h"
 #include "server/residents.h"
 
-// The piggy bank fills with each won fight. Once it is full, the player can buy its contents, and a larger one follows.
+// The piggy bank fills with each win. When it is full, the player can buy its content, and gets a larger bank.
 namespace server {
 
 static constexpr Parameter piggyPointsForAWin{50321};
@@ -20,7 +20,7 @@ struct PiggyBook {
 };
 }  // namespace
 
-// Returns the table row for the bank's level. The last row also serves all higher levels.
+// Returns the table row for the bank's level. The last row is also for all higher levels.
 static int piggyTableRow(Context& context, const PiggyBook& bank) {
     const Tables::Table* table = context.tables.find(piggyTable);
     return table && !table->rows.empty() ? std::min(bank.level, table->rows.rbegin()->first) : 0;
@@ -36,7 +36,7 @@ static ShopPiggy piggyBankOffer(Context& context, const Player& owner, const Pig
     const int row = piggyTableRow(context, bank);
     ShopPiggy offer;
     if (rows.empty() || row == 0) return offer;
-    const std::vector<OneItem> goods = asGiven(context, owner, goodsIn(context, piggyTable, row));
+    const std::vector<OneItem> goods = withAllowedCards(context, owner, itemsInRow(context, piggyTable, row));
     offer.opening = 1;
     offer.level = bank.level;
     offer.progress = bank.points;
@@ -54,27 +54,27 @@ static ShopPiggy piggyBankOffer(Context& context, const Player& owner, const Pig
     return offer;
 }
 
-static void addPiggyBank(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillPiggyBankOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.piggy = piggyBankOffer(context, *context.player, context.readBook<PiggyBook>(context.player->id));
 }
-static const ShopPart piggyPart{&addPiggyBank};
+static const ShopPart fillPiggyBankOfferPart{&fillPiggyBankOffer};
 
 static void addPiggyPoints(Context& context, Player& player, int points) {
-    PiggyBook& bank = context.book<PiggyBook>(player.id);
+    PiggyBook& bank = context.editBook<PiggyBook>(player.id);
     const int full = context.tables.number(piggyTable, piggyTableRow(context, bank), "full");
     if (bank.points >= full) return;
     bank.points = std::min(bank.points + points, full);
     context.pushTo<GC_Shop_PiggyData_Rspd>(player.id).piggy = piggyBankOffer(context, player, bank);
 }
 
-static void addPiggyPointsForWin(Context& context, Player& player, Goal goal, int by) {
+static void addPiggyPointsForWin(Context& context, Player& player, Goal goal, int amount) {
     if (goal == Goal::Win && !isResident(player.id))
-        addPiggyPoints(context, player, by * context.tables.parameter(piggyPointsForAWin));
+        addPiggyPoints(context, player, amount * context.tables.parameter(piggyPointsForAWin));
 }
-static const AtGoal piggyWins{&addPiggyPointsForWin};
+static const AtGoalProgress addPiggyPointsForWinHook{&addPiggyPointsForWin};
 
 static void buyPiggyContents(Context& context, const CG_Shop_Buy_Rqst& request) {
-    PiggyBook& bank = context.book<PiggyBook>();
+    PiggyBook& bank = context.editBook<PiggyBook>();
     const ShopPiggy offer = piggyBankOffer(context, *context.player, bank);
     if (offer.opening == 0 || request.shopId != offer.shopId)
         return refusePurchase(context, request, EServerError::Refused, "This isn't for sale");
@@ -83,18 +83,19 @@ static void buyPiggyContents(Context& context, const CG_Shop_Buy_Rqst& request) 
     if (!takePrice(context, request, offer.currencyType, offer.currencyValue)) return;
     constexpr int shownChest = 10104;
     GC_Shop_Buy_Rspd& reply = addPurchaseReply(context, request, shownChest);
-    reply.itemList = reward(context, *context.player, goodsIn(context, piggyTable, piggyTableRow(context, bank))).items;
+    reply.itemList =
+        giveReward(context, *context.player, itemsInRow(context, piggyTable, piggyTableRow(context, bank))).items;
     bank = {bank.level + 1, 0};
     context.reply<GC_Shop_PiggyData_Rspd>().piggy = piggyBankOffer(context, *context.player, bank);
 }
-static const Sells<E_ShopBuyType::PIG_BOX> piggySale{&buyPiggyContents};
+static const RegisterPurchaseHandler<E_ShopBuyType::PIG_BOX> buyPiggyContentsHandler{&buyPiggyContents};
 
 // The debug command "piggy 20" adds 20 points.
-static void piggyDebugCommand(Context& context, const std::string& name, int points, bool& known) {
+static void runPiggyCommand(Context& context, const std::string& name, int points, bool& isHandled) {
     if (name != "piggy") return;
     addPiggyPoints(context, *context.player, points);
-    known = true;
+    isHandled = true;
 }
-static const DebugCommand piggyDebug{&piggyDebugCommand};
+static const DebugCommand runPiggyCommandHook{&runPiggyCommand};
 
 }  // namespace server

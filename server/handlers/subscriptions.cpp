@@ -1,5 +1,5 @@
-// The subscription and the month card: for a month the town does its holder favours. Who has both has one after the
-// other, so nobody pays for a day twice. Favours of other features stand with them; they ask AskPrivilege.
+// The subscription and the month card give a player the same benefits for a month. For players who buy both, the second
+// begins when the first ends. Other features run AskSubscriberPrivileges to grant their own benefits.
 #include "server/handlers/subscriptions.h"
 
 #include <algorithm>
@@ -16,21 +16,22 @@
 
 namespace server {
 
-static constexpr Parameter hoursOfAChest{11001}, moreGold{11002}, runesForFavour{11005}, daysOfFavours{11008},
-    timesOfFavour{11012};
-static constexpr int subscribersBasket = 10101;
-static constexpr int mostBaskets = 2;  // that wait for him
+static constexpr Parameter hoursPerFreeChest{11001}, extraGoldPercent{11002}, extraRuneLimit{11005}, benefitDays{11008},
+    earlyWinMultiplier{11012};
+static constexpr int subscriberChest = 10101;
+static constexpr int maxFreeChests = 2;  // unopened free chests that a player can have, without those for adverts
 
 namespace {
 struct Pass {
-    int from = 0, until = 0;  // Unix seconds
+    int from = 0, until = 0;  // of a subscription or month card, in Unix seconds
     FIELDS(Pass, from, until)
 };
+// The player's benefits.
 struct FavourBook {
     Pass subscription, monthCard;
-    int basketsFrom = 0;                         // each few hours from this second on there is one more
-    int videoBaskets = 0;                        // watched for, and still closed
-    int day = 0, wins = 0, gold = 0, runes = 0;  // what favours make of his wins on that day
+    int basketsFrom = 0;                         // Unix second from which the ready free chests are counted
+    int videoBaskets = 0;                        // unopened free chests that the player got for adverts
+    int day = 0, wins = 0, gold = 0, runes = 0;  // today's wins, and the gold and runes that the benefits added
     FIELDS(FavourBook, subscription, monthCard, basketsFrom, videoBaskets, day, wins, gold, runes)
 
     int until() const { return std::max(subscription.until, monthCard.until); }
@@ -41,122 +42,124 @@ static bool isSubscriber(Context& context, const std::string& playerId) {
     return context.readBook<FavourBook>(playerId).until() > context.seconds();
 }
 
-static void answerForSubscribers(Context& context, const Player& player, bool& privileged) {
-    privileged = privileged || isSubscriber(context, player.id);
+static void answerPrivilege(Context& context, const Player& player, bool& isPrivileged) {
+    isPrivileged = isPrivileged || isSubscriber(context, player.id);
 }
-static const AskPrivilege privilege{&answerForSubscribers};
+static const AskSubscriberPrivileges answerPrivilegeHook{&answerPrivilege};
 
-// ---- A basket every few hours
+// ---- Free chests every few hours
 
-static int secondsOfABasket(Context& context) {
-    return std::max(context.tables.parameter(hoursOfAChest), 1) * hour;
+static int secondsPerFreeChest(Context& context) {
+    return std::max(context.tables.parameter(hoursPerFreeChest), 1) * hour;
 }
 
-// What came until the end is still his afterwards.
-static int basketsReady(Context& context, const FavourBook& book) {
+// Chests that were ready when the benefits ended can still be opened.
+static int countReadyFreeChests(Context& context, const FavourBook& book) {
     const int now = std::min(context.seconds(), book.until());
-    return std::clamp((now - book.basketsFrom) / secondsOfABasket(context), 0, mostBaskets);
+    return std::clamp((now - book.basketsFrom) / secondsPerFreeChest(context), 0, maxFreeChests);
 }
 
-static void planBasket(Context& context, const std::string& playerId) {
+static void scheduleFreeChest(Context& context, const std::string& playerId) {
     const FavourBook& book = context.readBook<FavourBook>(playerId);
-    const int ready = basketsReady(context, book);
-    const int next = book.basketsFrom + (ready + 1) * secondsOfABasket(context);
-    if (ready < mostBaskets && next <= book.until()) context.schedule("favour basket", next, playerId);
+    const int ready = countReadyFreeChests(context, book);
+    const int next = book.basketsFrom + (ready + 1) * secondsPerFreeChest(context);
+    if (ready < maxFreeChests && next <= book.until()) context.schedule("favour basket", next, playerId);
 }
 
-static void bringBasket(Context& context, const std::string& playerId) {
-    tellActivities(context, playerId);
-    planBasket(context, playerId);
+static void announceFreeChest(Context& context, const std::string& playerId) {
+    pushActivities(context, playerId);
+    scheduleFreeChest(context, playerId);
 }
-static const Job<&bringBasket> favourBaskets{"favour basket"};
+static const Job<&announceFreeChest> announceFreeChestJob{"favour basket"};
 
-static void openBasket(Context& context, const CG_Activity_FreeChest_Rqst&) {
-    FavourBook& book = context.book<FavourBook>();
-    const int ready = basketsReady(context, book);
+static void openSubscriberChest(Context& context, const CG_Activity_FreeChest_Rqst&) {
+    FavourBook& book = context.editBook<FavourBook>();
+    const int ready = countReadyFreeChests(context, book);
     if (ready + book.videoBaskets == 0) {
-        tellActivities(context);
+        pushActivities(context);
         context.refuse<GC_Activity_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet");
         return;
     }
-    // While all places were taken none came.
-    const int period = secondsOfABasket(context);
+    // While two chests are ready, no further one is prepared. The next one then takes a whole period from now.
+    const int period = secondsPerFreeChest(context);
     if (ready == 0)
         --book.videoBaskets;
     else
-        book.basketsFrom = ready < mostBaskets ? book.basketsFrom + period
-                                               : std::min(context.seconds(), book.until()) - (mostBaskets - 1) * period;
+        book.basketsFrom = ready < maxFreeChests
+                               ? book.basketsFrom + period
+                               : std::min(context.seconds(), book.until()) - (maxFreeChests - 1) * period;
     GC_Activity_FreeChest_Rspd& reply = context.reply<GC_Activity_FreeChest_Rspd>();
-    reply.chestId = subscribersBasket;
-    reply.itemList = openChest(context, *context.player, subscribersBasket);
-    AtGoal::run(context, *context.player, Goal::FreeChest, 1);
-    tellActivities(context);
-    planBasket(context, context.player->id);
+    reply.chestId = subscriberChest;
+    reply.itemList = openChest(context, *context.player, subscriberChest);
+    AtGoalProgress::run(context, *context.player, Goal::FreeChest, 1);
+    pushActivities(context);
+    scheduleFreeChest(context, context.player->id);
 }
-static const Handles<&openBasket> opening;
+static const RegisterHandler<&openSubscriberChest> openSubscriberChestHandler;
 
-static void addVideoBasket(Context& context, EAdType type) {
+static void addFreeChestForAdvert(Context& context, EAdType type) {
     if (type != EAdType::AdChest || !isSubscriber(context, context.player->id)) return;
-    ++context.book<FavourBook>().videoBaskets;
-    tellActivities(context);
+    ++context.editBook<FavourBook>().videoBaskets;
+    pushActivities(context);
 }
-static const AtAdvert video{&addVideoBasket};
+static const AtAdvertWatched addFreeChestForAdvertHook{&addFreeChestForAdvert};
 
-// ---- More from wins
+// ---- Rewards for wins
 
-int favourGold(Context& context, const Player& player, int gold) {
-    return isSubscriber(context, player.id) ? gold * context.tables.parameter(moreGold) / 100 : 0;
+int extraGoldForSubscriber(Context& context, const Player& player, int gold) {
+    return isSubscriber(context, player.id) ? gold * context.tables.parameter(extraGoldPercent) / 100 : 0;
 }
 
-void noteWin(Context& context, const Player& player, bool isLarger, int gold, int runes) {
-    FavourBook& book = context.book<FavourBook>(player.id);
-    if (context.isNewDay(book.day)) book.wins = book.gold = book.runes = 0;
-    const int times = isLarger ? std::max(context.tables.parameter(timesOfFavour), 1) : 1;
-    book.wins += isLarger && isSubscriber(context, player.id) ? 1 : 0;
-    book.gold += gold * (times - 1) + gold * times * context.tables.parameter(moreGold) / 100;
-    book.runes += runes * (times - 1);
+void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin, int gold, int runes) {
+    FavourBook& book = context.editBook<FavourBook>(player.id);
+    if (context.advanceToToday(book.day)) book.wins = book.gold = book.runes = 0;
+    const int multiplier = isEarlyWin ? std::max(context.tables.parameter(earlyWinMultiplier), 1) : 1;
+    book.wins += isEarlyWin && isSubscriber(context, player.id) ? 1 : 0;
+    book.gold += gold * (multiplier - 1) + gold * multiplier * context.tables.parameter(extraGoldPercent) / 100;
+    book.runes += runes * (multiplier - 1);
 }
 
 // ---- On sale
 
-static std::string refusal(Context& context, const Player& player, int shopId) {
+static std::string benefitsRefusal(Context& context, const Player& player, int shopId) {
     const FavourBook& book = context.readBook<FavourBook>(player.id);
-    const bool isCard =
+    const bool isMonthCard =
         context.tables.number("shop_mobile", shopId, "shop_type") == static_cast<int>(E_ShopType::MONTH_CARD);
-    return (isCard ? book.monthCard : book.subscription).until > context.seconds() ? "You have this one already" : "";
+    return (isMonthCard ? book.monthCard : book.subscription).until > context.seconds() ? "You have this one already"
+                                                                                        : "";
 }
 
-static Reward deliver(Context& context, Player& player, int shopId) {
+static Reward deliverBenefits(Context& context, Player& player, int shopId) {
     const auto row = [&](const char* column) { return context.tables.number("shop_mobile", shopId, column); };
-    const int room = runeRoom(context, player);
-    FavourBook& book = context.book<FavourBook>(player.id);
+    const int oldRuneLimit = runeLimit(context, player);
+    FavourBook& book = context.editBook<FavourBook>(player.id);
     Pass& pass = row("shop_type") == static_cast<int>(E_ShopType::MONTH_CARD) ? book.monthCard : book.subscription;
     const bool isFirst = book.until() <= context.seconds();
-    const int waiting = basketsReady(context, book);  // from an earlier subscription
+    const int readyChests = countReadyFreeChests(context, book);  // unopened chests from earlier benefits
     const int begin = std::max(context.seconds(), book.until());
-    // The first basket is there at once.
-    if (isFirst) book.basketsFrom = begin - std::min(waiting + 1, mostBaskets) * secondsOfABasket(context);
+    // The first free chest is ready at once.
+    if (isFirst) book.basketsFrom = begin - std::min(readyChests + 1, maxFreeChests) * secondsPerFreeChest(context);
     if (pass.until <= context.seconds()) pass.from = begin;
-    pass.until = begin + context.tables.parameter(daysOfFavours) * day;
-    tellRuneRoom(context, player, room);
+    pass.until = begin + context.tables.parameter(benefitDays) * day;
+    pushRuneLimitChange(context, player, oldRuneLimit);
     context.schedule("favours end", pass.until, player.id);
-    planBasket(context, player.id);
-    if (isFirst) AtFavours::run(context, player);
-    return reward(context, player, row("item_id"), row("item_sum"));
+    scheduleFreeChest(context, player.id);
+    if (isFirst) AtBenefitsBegin::run(context, player);
+    return giveReward(context, player, row("item_id"), row("item_sum"));
 }
-static const ForMoney<E_ShopType::VIP> subscription{{&refusal, &deliver}};
-static const ForMoney<E_ShopType::MONTH_CARD> monthCard{{&refusal, &deliver}};
+static const RegisterProduct<E_ShopType::VIP> subscriptionProduct{{&benefitsRefusal, &deliverBenefits}};
+static const RegisterProduct<E_ShopType::MONTH_CARD> monthCardProduct{{&benefitsRefusal, &deliverBenefits}};
 
-static void endFavours(Context& context, const std::string& playerId) {
-    const Player* player = context.find(playerId);
+static void endBenefits(Context& context, const std::string& playerId) {
+    const Player* player = context.findPlayer(playerId);
     if (!player) return;
-    tellRuneRoom(context, *player, runeRoom(context, *player) + context.tables.parameter(runesForFavour));
-    tellActivities(context, playerId);
+    pushRuneLimitChange(context, *player, runeLimit(context, *player) + context.tables.parameter(extraRuneLimit));
+    pushActivities(context, playerId);
 }
-static const Job<&endFavours> end{"favours end"};
+static const Job<&endBenefits> endBenefitsJob{"favours end"};
 
 template <class Offer>
-static void offerPass(Context& context, E_ShopType type, Offer& offer) {
+static void fillBenefitsOffer(Context& context, E_ShopType type, Offer& offer) {
     for (const int shopId : shopRowsOfType(context, type)) {
         offer.opening = 1;
         offer.shopId = shopId;
@@ -166,20 +169,20 @@ static void offerPass(Context& context, E_ShopType type, Offer& offer) {
     }
 }
 
-static void offerPasses(Context& context, GC_Shop_Data_Rspd& shop) {
-    offerPass(context, E_ShopType::VIP, shop.subscription);
-    offerPass(context, E_ShopType::MONTH_CARD, shop.monthCard);
+static void fillBenefitsOffers(Context& context, GC_Shop_Data_Rspd& shop) {
+    fillBenefitsOffer(context, E_ShopType::VIP, shop.subscription);
+    fillBenefitsOffer(context, E_ShopType::MONTH_CARD, shop.monthCard);
 }
-static const ShopPart passes{&offerPasses};
+static const ShopPart fillBenefitsOffersPart{&fillBenefitsOffers};
 
 template <class Status>
-static void tellStatus(Context& context, const FavourBook& book, const Pass& pass, Status& status) {
+static void fillBenefitsStatus(Context& context, const FavourBook& book, const Pass& pass, Status& status) {
     const int left = pass.until - context.seconds();
     status.opening = left > 0;
     status.startTime = pass.from;
     status.endTime = pass.until;
     status.remainTime = std::max(left, 0);
-    status.freeChestCount = basketsReady(context, book) + book.videoBaskets;
+    status.freeChestCount = countReadyFreeChests(context, book) + book.videoBaskets;
     status.adChestCount =
         isSubscriber(context, context.player->id) ? advertsLeft(context, context.player->id, EAdType::AdChest) : 0;
     if (book.day != context.day()) return;
@@ -188,21 +191,21 @@ static void tellStatus(Context& context, const FavourBook& book, const Pass& pas
     if (book.runes > 0) status.rewardList.push_back({static_cast<int>(EItemId::RuneBundle), book.runes});
 }
 
-static void tellPasses(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillBenefitsStatuses(Context& context, GC_Activity_Data_Rspd& reply) {
     const FavourBook& book = context.readBook<FavourBook>(context.player->id);
-    tellStatus(context, book, book.subscription, reply.subscriptionStatus);
-    tellStatus(context, book, book.monthCard, reply.monthCardStatus);
+    fillBenefitsStatus(context, book, book.subscription, reply.subscriptionStatus);
+    fillBenefitsStatus(context, book, book.monthCard, reply.monthCardStatus);
     reply.subscriptionStatus.url = context.world.url + "/Subscription.html";
 }
-static const ActivityPart status{&tellPasses};
+static const ActivityPart fillBenefitsStatusesPart{&fillBenefitsStatuses};
 
-// "favours 30010": the month card, without paying.
-static void giveFavours(Context& context, const std::string& name, int shopId, bool& known) {
+// The debug command "favours 30010" gives the month card without a payment.
+static void runBenefitsCommand(Context& context, const std::string& name, int shopId, bool& isHandled) {
     if (name != "favours") return;
-    known = true;
-    deliver(context, *context.player, shopId);
-    tellActivities(context);
+    isHandled = true;
+    deliverBenefits(context, *context.player, shopId);
+    pushActivities(context);
 }
-static const DebugCommand debugging{&giveFavours};
+static const DebugCommand runBenefitsCommandHook{&runBenefitsCommand};
 
 }  // namespace server

@@ -4,13 +4,13 @@
 
 namespace server {
 
-// Somebody has favours who had none.
-using AtFavours = Hook<struct Favours, Context&, const Player&>;
+// Runs when a player gets the benefits of subscribers and doesn't have them yet.
+using AtBenefitsBegin = Hook<struct BenefitsBegin, Context&, const Player&>;
 
-// What subscribers get on top of so much gold from a win.
-int favourGold(Context& context, const Player& player, int gold);
-// A win brings so much to anybody. His windows tell what the favours of a day make of it, or would. `isLarger`: it is
-// one of those that count several times.
-void noteWin(Context& context, const Player& player, bool isLarger, int gold, int runes);
+// Returns the extra gold for a win with this much gold, or 0 if the player isn't a subscriber.
+int extraGoldForSubscriber(Context& context, const Player& player, int gold);
+// Adds a win to today's statistics, which show players what the benefits bring, or would bring. `gold` and `runes` are
+// the rewards without benefits. `isEarlyWin`: subscribers get the rewards of this win several times.
+void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin, int gold, int runes);
 
 }  // namespace server

@@ -6,7 +6,7 @@
 
 namespace server {
 
-// What a talent changes outside of fights, as numbered in the talent table.
+// What talents change outside of fights. The numbers are those in the table's column "effect".
 enum class TalentEffect {
     FightGold = 1,
     ChestGold = 2,
@@ -14,7 +14,7 @@ enum class TalentEffect {
     MineSpeed = 4,
     MineSize = 5,
     FightRunes = 6,
-    RuneRoom = 7,
+    RuneLimit = 7,
     ChestSpeed = 21,
     ChestCards = 22,
     GoldenChests = 23,
@@ -22,13 +22,13 @@ enum class TalentEffect {
     EasierExpeditions = 25,
     RicherExpeditions = 26,
     Experience = 27,
-    GiftGold = 28,
-    Gifts = 29
+    DonationGold = 28,
+    ExtraDonations = 29
 };
 
-// All that a player's talents add to it, mostly in percent.
+// Returns the sum of this effect over all of the player's talents, mostly in percent.
 int talentValue(Context& context, const std::string& playerId, TalentEffect effect);
-// What talents of some percent add to a gain. Even the smallest is felt.
-int talentGain(Context& context, const std::string& playerId, TalentEffect effect, int gain);
+// Returns by how much the player's talents increase a gain, rounded up.
+int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int gain);
 
 }  // namespace server

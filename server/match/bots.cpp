@@ -1,17 +1,17 @@
-// Who sits down when nobody else waits.
+// Simulated opponents for players who find no real one.
 #include "server/match/room.h"
 #include "server/residents.h"
 
 namespace server {
 
-Seat botFor(Context& context, const Search& search) {
-    const Player& rival = *context.find(search.playerId);
-    const KindOfFight* kind = KindOfFight::find(search.type);
-    const std::string resident = kind && kind->isAlone ? "" : residentToFight(context, rival);
-    if (!resident.empty()) return seatFor(context, {.playerId = resident, .entry = {.stage = search.entry.stage}});
+Seat createBotSeat(Context& context, const FightSearch& search) {
+    const Player& rival = *context.findPlayer(search.playerId);
+    const FightType* fightType = FightType::find(search.type);
+    const std::string resident = fightType && fightType->isSinglePlayer ? "" : chooseResidentRival(context, rival);
+    if (!resident.empty()) return createSeat(context, {.playerId = resident, .entry = {.stage = search.entry.stage}});
 
-    const uint64_t seed = context.world.chance();
-    const fight::BotPlayer bot = fight::botPlayer(*rulebook(context), rival.rank, seed, rival.cup);
+    const uint64_t seed = context.world.random();
+    const fight::BotPlayer bot = fight::createBotPlayer(*currentRulebook(context), rival.rank, seed, rival.cup);
     Seat seat;
     seat.fighter = bot.fighter;
     seat.fighter.userId = "2" + std::to_string(seed);

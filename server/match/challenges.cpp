@@ -1,5 +1,4 @@
-// Fights in which everybody has the same strength, whatever he owns: challenges, and the modes that are open for some
-// days.
+// Fights in which both players are equally strong: challenges, and timed modes, which are open for some days.
 #include <algorithm>
 
 #include "server/handlers/challenges.h"
@@ -7,101 +6,102 @@
 
 namespace server {
 
-struct EvenTerms {
+struct FighterStrength {
     int level = 0, baseHp = 0, power = 0;
 };
-struct EvenParameters {
+struct StrengthParameters {
     Parameter level, baseHp, power;
 };
-static constexpr EvenParameters ofModes{Parameter{126}, Parameter{127}, Parameter{131}},
-    ofChallenges{Parameter{61}, Parameter{62}, Parameter{66}}, ofFinals{Parameter{73}, Parameter{74}, Parameter{78}};
-static EvenTerms terms(Context& context, const EvenParameters& of) {
-    return {context.tables.parameter(of.level), context.tables.parameter(of.baseHp),
-            context.tables.parameter(of.power)};
+static constexpr StrengthParameters modeStrength{Parameter{126}, Parameter{127}, Parameter{131}},
+    challengeStrength{Parameter{61}, Parameter{62}, Parameter{66}},
+    finalStrength{Parameter{73}, Parameter{74}, Parameter{78}};
+static FighterStrength readStrength(Context& context, const StrengthParameters& parameters) {
+    return {context.tables.parameter(parameters.level), context.tables.parameter(parameters.baseHp),
+            context.tables.parameter(parameters.power)};
 }
 
-static void makeEven(Room& room, const EvenTerms& terms) {
+static void equalizeFighters(Room& room, const FighterStrength& strength) {
     for (Seat& seat : room.seats) {
-        seat.fighter.level = terms.level;
-        seat.fighter.baseHp = terms.baseHp;
-        for (OneHero& hero : seat.fighter.heroes) hero.level = levelWithPower(*room.rules, hero.heroId, terms.power);
+        seat.fighter.level = strength.level;
+        seat.fighter.baseHp = strength.baseHp;
+        for (OneHero& hero : seat.fighter.heroes) hero.level = levelForPower(*room.rules, hero.heroId, strength.power);
     }
-    // Where strength is equal, skill makes the rival. Those of low ranks meet somebody better than in other fights,
-    // those of high ranks somebody weaker, and whoever has come far meets the best.
+    // Because both are equally strong, only the bot's skill makes a difference. It depends less on the player's rank
+    // than in other fights, and rises with the player's wins in this run.
     Seat& rival = room.seats[1];
     if (rival.isBot()) rival.botRank = 5 + rival.botRank * 2 / 5 + room.seats[0].entry.stage / 3;
 }
 
-// The heroes of a colour in an order that chance makes.
+// Returns all heroes of a colour in random order.
 static std::vector<int> shuffledHeroes(Context& context, const fight::Rulebook& rules, int colour) {
     std::vector<int> heroes;
     for (const auto& [id, hero] : rules.heroes)
         if (static_cast<int>(hero.colour) == colour) heroes.push_back(id);
-    std::ranges::shuffle(heroes, context.world.chance);
+    std::ranges::shuffle(heroes, context.world.random);
     return heroes;
 }
 
-// Only those in the same challenge meet.
-static std::string mayEnterChallenge(Context& context, Entry& entry) {
+// Players meet only if they are in the same type of challenge.
+static std::string checkChallengeEntry(Context& context, FightEntry& entry) {
     const ChallengeBook& run = context.readBook<ChallengeBook>(context.player->id);
     entry = {.stage = run.wins, .pool = static_cast<int>(run.type)};
-    return run.runs() ? "" : "This run is over";
+    return run.isRunning() ? "" : "This run is over";
 }
 
-static void prepareChallenge(Context& context, Room& room) {
+static void prepareChallengeFight(Context& context, Room& room) {
     const bool isFinal = room.seats[0].entry.pool == static_cast<int>(EChallengeType::Final);
-    makeEven(room, terms(context, isFinal ? ofFinals : ofChallenges));
+    equalizeFighters(room, readStrength(context, isFinal ? finalStrength : challengeStrength));
 }
 
 static void countChallengeFight(Context& context, Player& player, const FightOutcome& fight) {
-    countChallenge(context, player, fight.result.isWin);
+    countChallengeResult(context, player, fight.result.isWin);
 }
-static void tellChallengeFight(Context& context, const FightOutcome& fight) {
-    tellChallenges(context);
+static void pushChallengesAfterFight(Context& context, const FightOutcome& fight) {
+    pushChallenges(context);
 }
 
 template <EMatchType Type>
-static std::string mayEnterMode(Context& context, Entry& entry) {
+static std::string checkTimedModeEntry(Context& context, FightEntry& entry) {
     entry = {.stage = context.readBook<TimedModeBook>(context.player->id).wins};
-    return runsTimedMode(context, Type) ? "" : "This run is over";
+    return canFightInTimedMode(context, Type) ? "" : "This run is over";
 }
 
-static void countModeFight(Context& context, Player& player, const FightOutcome& fight) {
-    countTimedMode(context, player, fight.type, fight.result.isWin);
+static void countTimedModeFight(Context& context, Player& player, const FightOutcome& fight) {
+    countTimedModeResult(context, player, fight.type, fight.result.isWin);
 }
-static void tellModeFight(Context& context, const FightOutcome& fight) {
-    tellTimedMode(context, fight.type);
+static void pushTimedModeAfterFight(Context& context, const FightOutcome& fight) {
+    pushTimedMode(context, fight.type);
 }
 
-// Nothing is to be won in them yet.
-static std::string isClosed(Context&, Entry&) {
+// For modes that can't be played yet.
+static std::string refuseEntry(Context&, FightEntry&) {
     return "This mode isn't open";
 }
 
-static void prepareMode(Context& context, Room& room) {
-    makeEven(room, terms(context, ofModes));
+static void prepareTimedModeFight(Context& context, Room& room) {
+    equalizeFighters(room, readStrength(context, modeStrength));
 }
 
-static void prepareMirror(Context& context, Room& room) {
+static void prepareMirrorFight(Context& context, Room& room) {
     room.seats[1].fighter.heroes = room.seats[0].fighter.heroes;
-    prepareMode(context, room);
+    prepareTimedModeFight(context, room);
 }
 
-static void prepareMystery(Context& context, Room& room) {
+static void prepareMysteryHeroFight(Context& context, Room& room) {
     for (Seat& seat : room.seats) {
         seat.fighter.heroes.clear();
         for (int colour = 1; colour <= 4; ++colour)
             seat.fighter.heroes.push_back({shuffledHeroes(context, *room.rules, colour).at(0)});
     }
-    prepareMode(context, room);
+    prepareTimedModeFight(context, room);
 }
 
-static void prepareDraft(Context& context, Room& room) {
-    prepareMode(context, room);
+static void prepareDraftFight(Context& context, Room& room) {
+    prepareTimedModeFight(context, room);
     ChooseHeroData& draft = room.draft;
     draft.isChoosing = 1;
     draft.remainTimeLimit = 40;
-    room.draftPower = terms(context, ofModes).power;
+    room.draftPower = readStrength(context, modeStrength).power;
     ChooseHero* const slots[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
     for (int colour = 1; colour <= 4; ++colour) {
         const std::vector<int> heroes = shuffledHeroes(context, *room.rules, colour);
@@ -110,21 +110,27 @@ static void prepareDraft(Context& context, Room& room) {
     }
 }
 
-static const FightKind<EMatchType::Challenge> challenge{{.mayEnter = &mayEnterChallenge,
-                                                         .prepare = &prepareChallenge,
-                                                         .ended = &countChallengeFight,
-                                                         .tell = &tellChallengeFight}};
+static const RegisterFightType<EMatchType::Challenge> challenge{{.checkEntry = &checkChallengeEntry,
+                                                                 .prepareRoom = &prepareChallengeFight,
+                                                                 .onEnd = &countChallengeFight,
+                                                                 .onResultRequest = &pushChallengesAfterFight}};
 
 template <EMatchType Type>
-static KindOfFight timedMode(void (*prepare)(Context&, Room&)) {
-    return {.mayEnter = &mayEnterMode<Type>, .prepare = prepare, .ended = &countModeFight, .tell = &tellModeFight};
+static FightType timedModeFightType(void (*prepare)(Context&, Room&)) {
+    return {.checkEntry = &checkTimedModeEntry<Type>,
+            .prepareRoom = prepare,
+            .onEnd = &countTimedModeFight,
+            .onResultRequest = &pushTimedModeAfterFight};
 }
-static const FightKind<EMatchType::Mirror> mirror{timedMode<EMatchType::Mirror>(&prepareMirror)};
-static const FightKind<EMatchType::MysteryHero> mystery{timedMode<EMatchType::MysteryHero>(&prepareMystery)};
-static const FightKind<EMatchType::ChooseHero> chooseHero{timedMode<EMatchType::ChooseHero>(&prepareDraft)};
+static const RegisterFightType<EMatchType::Mirror> mirror{timedModeFightType<EMatchType::Mirror>(&prepareMirrorFight)};
+static const RegisterFightType<EMatchType::MysteryHero> mystery{
+    timedModeFightType<EMatchType::MysteryHero>(&prepareMysteryHeroFight)};
+static const RegisterFightType<EMatchType::ChooseHero> chooseHero{
+    timedModeFightType<EMatchType::ChooseHero>(&prepareDraftFight)};
 
-static const FightKind<EMatchType::ExtraTime> extraTime{{.mayEnter = &isClosed, .prepare = &prepareMode}};
-static const FightKind<EMatchType::Activity1, EMatchType::Activity10> activities{
-    {.mayEnter = &isClosed, .prepare = &prepareMode}};
+static const RegisterFightType<EMatchType::ExtraTime> extraTime{
+    {.checkEntry = &refuseEntry, .prepareRoom = &prepareTimedModeFight}};
+static const RegisterFightType<EMatchType::Activity1, EMatchType::Activity10> activities{
+    {.checkEntry = &refuseEntry, .prepareRoom = &prepareTimedModeFight}};
 
 }  // namespace server

@@ -1,54 +1,53 @@
-// Before some fights heroes are drafted: for each colour one of the two chooses from a pair, and the other one gets the
-// rest.
+// The draft before some fights: for each colour, one player chooses one of two heroes, and the other gets the other.
 #include <algorithm>
 
 #include "server/match/room.h"
 
 namespace server {
 
-static ChooseHero& slotOf(ChooseHeroData& draft, int colour) {
+static ChooseHero& draftSlot(ChooseHeroData& draft, int colour) {
     ChooseHero* const slots[] = {&draft.heroColour1, &draft.heroColour2, &draft.heroColour3, &draft.heroColour4};
     return *slots[colour - 1];
 }
 
 ChooseHeroData Room::draftAt(int64_t now) const {
     ChooseHeroData shown = draft;
-    const int64_t passed = state == RoomState::Choosing ? (now - since) / 1000 : 0;
+    const int64_t passed = state == RoomState::Drafting ? (now - since) / 1000 : 0;
     shown.chooseRemainTime = std::max(draft.remainTimeLimit - static_cast<int>(passed), 0);
     return shown;
 }
 
-bool Room::choose(Context& context, int seat, int colour, int heroId) {
-    if (state != RoomState::Choosing || colour < 1 || colour > 4) return false;
-    ChooseHero& slot = slotOf(draft, colour);
+bool Room::chooseHero(Context& context, int seat, int colour, int heroId) {
+    if (state != RoomState::Drafting || colour < 1 || colour > 4) return false;
+    ChooseHero& slot = draftSlot(draft, colour);
     const bool allowed = slot.userId == seats[seat].fighter.userId && slot.choseHeroId == 0 &&
                          (heroId == slot.heroId1 || heroId == slot.heroId2);
     if (!allowed) return false;
     slot.choseHeroId = heroId;
     bool isDone = true;
-    for (int each = 1; each <= 4; ++each) isDone = isDone && slotOf(draft, each).choseHeroId != 0;
+    for (int each = 1; each <= 4; ++each) isDone = isDone && draftSlot(draft, each).choseHeroId != 0;
     if (isDone) endDraft(context.now);
-    keep(context);
+    store(context);
     return true;
 }
 
-// Whoever was late gets the first of the two.
+// Creates the fight with the drafted heroes. A player who hasn't chosen in time gets the first of the two heroes.
 void Room::endDraft(int64_t at) {
     draft.isChoosing = 0;
-    fight::Setup setup = fight->setup();
+    fight::FightSetup setup = fight->setup();
     for (fight::Fighter& fighter : setup.fighters) fighter.heroes.clear();
     for (int colour = 1; colour <= 4; ++colour) {
-        ChooseHero& slot = slotOf(draft, colour);
+        ChooseHero& slot = draftSlot(draft, colour);
         if (slot.choseHeroId == 0) slot.choseHeroId = slot.heroId1;
         const int chooser = slot.userId == setup.fighters[0].userId ? 0 : 1;
         const int left = slot.choseHeroId == slot.heroId1 ? slot.heroId2 : slot.heroId1;
         setup.fighters[chooser].heroes.push_back(
-            {slot.choseHeroId, levelWithPower(*rules, slot.choseHeroId, draftPower)});
-        setup.fighters[1 - chooser].heroes.push_back({left, levelWithPower(*rules, left, draftPower)});
+            {slot.choseHeroId, levelForPower(*rules, slot.choseHeroId, draftPower)});
+        setup.fighters[1 - chooser].heroes.push_back({left, levelForPower(*rules, left, draftPower)});
     }
-    // The same seed makes the same board.
+    // The same seed creates the same board again.
     fight = std::make_unique<fight::Fight>(rules, setup);
-    enter(RoomState::Playing, at);
+    setState(RoomState::Playback, at);
 }
 
 }  // namespace server

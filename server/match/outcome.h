@@ -7,27 +7,27 @@
 #include "common/messages/fight.h"
 #include "server/handler.h"
 
-// How a fight ended for one of the two. It is saved with its last blow, so that what he won waits for him even when the
-// server starts anew before he asks.
+// The outcome of a fight for one of its players. It is stored together with the last move, so that the rewards aren't
+// lost if the server restarts before the player requests the result.
 namespace server {
 
 struct Room;
 
-// Somebody who fought, as lists show him later.
-struct FighterCard {
+// How lists show a player of a past fight.
+struct FighterSummary {
     std::string userId, nickName;
     int head = 0, headFrame = 0, cup = 0, level = 0;
     std::vector<OneHero> heroes;
-    FIELDS(FighterCard, userId, nickName, head, headFrame, cup, level, heroes)
+    FIELDS(FighterSummary, userId, nickName, head, headFrame, cup, level, heroes)
 };
 
-// What a player did in a fight.
+// What one player did in a fight.
 struct FightTally {
-    int rounds = 0;           // of both
-    std::vector<int> lines;   // the length of each that he drew
-    int skills = 0;           // that his heroes cast
-    std::vector<int> called;  // his heroes who stood up, by colour: green first
-    std::vector<int> beaten;  // the rival's heroes who fell, likewise
+    int rounds = 0;           // rounds of both players together
+    std::vector<int> lines;   // length of each line that the player drew
+    int skills = 0;           // skills that the player's heroes cast
+    std::vector<int> called;  // number of the player's heroes who appeared, by colour: green first
+    std::vector<int> beaten;  // number of defeated heroes of the rival, by colour
     int baseDamage = 0;       // to the rival's base
     FIELDS(FightTally, rounds, lines, skills, called, beaten, baseDamage)
 };
@@ -35,38 +35,38 @@ struct FightTally {
 struct FightOutcome {
     std::string room;
     EMatchType type = EMatchType::Fight;
-    int cupsAhead = 0;          // of his rival
-    int heroId = 0, stage = 0;  // as in his Entry
-    RoundEvent end;             // the last thing that his client plays
+    int cupsAhead = 0;          // the player's cups minus the rival's, before the fight
+    int heroId = 0, stage = 0;  // see FightEntry
+    RoundEvent end;             // the last event of the fight
     int isSettled = 0;
-    GC_Fight_Result_Rspd result;  // who won; with the rewards once it is settled
-    int spot = 0;                 // as in his Entry
+    GC_Fight_Result_Rspd result;  // who won; contains the rewards once they are paid
+    int spot = 0;                 // see FightEntry
     FightTally tally;
-    std::vector<OneHero> heroes;  // his own
-    FighterCard rival;
+    std::vector<OneHero> heroes;  // the player's heroes
+    FighterSummary rival;
     int endedAt = 0;  // in Unix seconds
     FIELDS(FightOutcome, room, type, cupsAhead, heroId, stage, end, isSettled, result, spot, tally, heroes, rival,
            endedAt)
 };
 
-// Notes for both how it ended, and tells the kind of fight. False, and nothing happens, when all of it is known
-// already.
-bool noteEnd(Context& context, const Room& room);
-FightTally tallyOf(const Room& room, int seat);
-// Null for a room where no fight of his has ended.
-FightOutcome* outcomeOf(Context& context, const std::string& playerId, const std::string& room);
-// Pays what it brings, once.
-void settle(Context& context, const std::string& playerId, FightOutcome& fight);
-void settleAll(Context& context);
+// Stores the outcome for both players and runs the fight type's `onEnd`. Returns false and changes nothing if the
+// outcome is already stored.
+bool storeOutcomes(Context& context, const Room& room);
+FightTally countActions(const Room& room, int seat);
+// Returns null if no fight of the player has ended in this room.
+FightOutcome* findOutcome(Context& context, const std::string& playerId, const std::string& room);
+// Pays the rewards of a fight, unless they are paid already.
+void payUnpaidRewards(Context& context, const std::string& playerId, FightOutcome& fight);
+void payRewardsOfAllFights(Context& context);
 
-// Cups that a ranked fight brings or costs him; `cupsAhead` of his rival.
-int cupsFor(Context& context, const Player& player, bool isWin, int cupsAhead);
+// Returns by how much a ranked fight changes the player's cups. `cupsAhead`: the player's cups minus the rival's.
+int cupChange(Context& context, const Player& player, bool isWin, int cupsAhead);
 
-// For all who count fights, when one is paid: tasks, history, seasons. A training counts for nobody.
-struct FightEnd {
+// Runs when the rewards of a fight are paid, except for training fights. Used by features that count fights.
+struct PaidFight {
     const FightOutcome& fight;
     Player& player;
 };
-using AtFightEnd = Hook<struct FightEnded, Context&, const FightEnd&>;
+using AtFightPaid = Hook<struct FightPaid, Context&, const PaidFight&>;
 
 }  // namespace server

@@ -7,18 +7,20 @@
 namespace server {
 
 static constexpr int64_t second = 1000;
-// So long a batch is watched at most: 2 seconds and 1.5 for each event, and a slow device has some time more.
-static constexpr int64_t longestStart = 6 * second, longestEvent = 1500;
-// Clients ask every few seconds: whoever is silent for so long has gone. His turn lasts a little longer.
-static constexpr int64_t longestSilence = 15 * second, lastChance = 10 * second;
-// A line that was drawn in time may travel for a moment.
-static constexpr int64_t grace = 2 * second;
-// Clients look for his line two seconds after the turn begins, and then only every three.
-static constexpr int64_t botThinks = 1 * second;
-// So long nobody sits before an empty seat. A bot has more patience.
-static constexpr int64_t longestArrival = 10 * second, longestArrivalToBot = 60 * second;
-// Rewards wait until the client asks for them, so that they are seen when the fight is over on the screen.
-static constexpr int64_t longestWaitForResult = 120 * second;
+// How long clients may take to play back a batch: 2 seconds, 1.5 for each event, and 4 more for slow devices.
+static constexpr int64_t playbackBaseTime = 6 * second, playbackTimePerEvent = 1500;
+// Clients send a request every few seconds. A player who is silent for longer counts as gone, and their turn ends soon.
+static constexpr int64_t silenceTimeout = 15 * second, extraTurnTime = 10 * second;
+// How much later than the end of a turn a line is accepted, because the request takes time to arrive.
+static constexpr int64_t networkDelay = 2 * second;
+// How long a bot takes for its move. Clients request this move 2 seconds after the bot's turn begins, and then only
+// every 3 seconds, so it must be ready after 2 seconds.
+static constexpr int64_t botDelay = 1 * second;
+// How long a player waits for a rival who doesn't load the board. If the rival is a bot, nobody is waiting.
+static constexpr int64_t arrivalTimeout = 10 * second, arrivalTimeoutWithBot = 60 * second;
+// How long the server waits for the request of the result before it pays the rewards anyway. Clients send this request
+// after playing back the end.
+static constexpr int64_t resultTimeout = 120 * second;
 
 int Room::seatOf(const std::string& playerId) const {
     for (int seat = 0; seat < 2; ++seat)
@@ -26,185 +28,186 @@ int Room::seatOf(const std::string& playerId) const {
     return -1;
 }
 
-RoundData Room::record(int64_t now) const {
-    RoundData record = fight->record();
+RoundData Room::roundData(int64_t now) const {
+    RoundData record = fight->roundData();
     record.roundRemainTime = turnSeconds;
-    if (state != RoomState::Drawing) return record;
+    if (state != RoomState::Turn) return record;
     record.roundState = ERoundState::Rounding;
-    const int64_t end = seats[fight->mover()].isBot() ? since + turnSeconds * second : turnEnds();
+    const int64_t end = seats[fight->mover()].isBot() ? since + turnSeconds * second : turnEndsAt();
     record.roundRemainTime = static_cast<int>(std::max<int64_t>(end - now + second - 1, 0) / second);
     return record;
 }
 
-// ---- what clients hear and say
+// ---- Requests of clients
 
-// Also who never asks for news, once he has the board: else he could leave a lost fight as if he had never come.
-void Room::seen(int seat, int64_t now) {
+// Any request after loading the board proves that the player is present. Otherwise a player could avoid a defeat by
+// never requesting events: the fight would be cancelled, as if they had never joined.
+void Room::noteRequest(int seat, int64_t now) {
     Seat& mine = seats[seat];
     mine.seenAt = now;
     if (mine.presence != Presence::Loading) return;
-    mine.presence = Presence::Here;
-    isKept = false;
+    mine.presence = Presence::Present;
+    isStored = false;
 }
 
-void Room::loaded(Context& context, int seat) {
+void Room::noteBoardLoaded(Context& context, int seat) {
     Seat& mine = seats[seat];
     if (mine.presence == Presence::Invited) mine.presence = Presence::Loading;
     mine.seenAt = context.now;
-    mine.sentBatch = fight->record().roundEventId;
+    mine.sentBatch = fight->roundData().roundEventId;
     mine.sawBoard = isOver();
-    mine.missesRival = false;  // the notice goes with the old board
-    played(seat, context.now);
-    beginIfFilled(context.now);
-    if (!isKept) keep(context);
+    mine.isRivalShownGone = false;  // loading the board removes the notice on the client
+    notePlayback(seat, context.now);
+    beginWhenLoaded(context.now);
+    if (!isStored) store(context);
 }
 
-void Room::heard(int seat, int seenBatch, int64_t now) {
+void Room::noteRefresh(int seat, int seenBatch, int64_t now) {
     Seat& mine = seats[seat];
     mine.seenAt = now;
-    if (std::exchange(mine.presence, Presence::Here) != Presence::Here) isKept = false;
-    beginIfFilled(now);
-    // Nobody asks for news while something plays.
-    if (seenBatch == fight->record().roundEventId) played(seat, now);
+    if (std::exchange(mine.presence, Presence::Present) != Presence::Present) isStored = false;
+    beginWhenLoaded(now);
+    // Clients request new events only after they have played back the last ones.
+    if (seenBatch == fight->roundData().roundEventId) notePlayback(seat, now);
 }
 
-void Room::played(int seat, int64_t now) {
-    const bool hasIt = seats[seat].sentBatch == fight->record().roundEventId;
+void Room::notePlayback(int seat, int64_t now) {
+    const bool hasIt = seats[seat].sentBatch == fight->roundData().roundEventId;
     if (hasIt && !seats[seat].playedAt) seats[seat].playedAt = now;
 }
 
 std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch, int64_t now) {
     Seat& mine = seats[seat];
-    const int newest = fight->record().roundEventId;
+    const int newest = fight->roundData().roundEventId;
     if (seenBatch == newest - 1 && !fight->events().empty()) {
         mine.sentBatch = newest;
-        mine.missesRival = false;
+        mine.isRivalShownGone = false;
         return mine.sawBoard ? std::vector{fight->events().back()} : fight->events();
     }
     const Seat& rival = seats[1 - seat];
-    const bool isGone =
-        state == RoomState::Drawing && fight->mover() != seat && !rival.isBot() && now >= silentAt(rival);
-    if (seenBatch != newest || isGone == mine.missesRival) return {};
-    mine.missesRival = isGone;
+    const bool isGone = state == RoomState::Turn && fight->mover() != seat && !rival.isBot() && now >= goneAt(rival);
+    if (seenBatch != newest || isGone == mine.isRivalShownGone) return {};
+    mine.isRivalShownGone = isGone;
     const RoundEvent_Disconnect gone{.userId = rival.fighter.userId};
-    // For him who gave up himself it only takes the notice away.
+    // With the player's own id, the client takes this event as: remove the notice that the rival is gone.
     const RoundEvent_GiveUp back{.userId = mine.fighter.userId};
     if (isGone) return {{gone.eventType, Codec::Encode(gone)}};
     return {{back.eventType, Codec::Encode(back)}};
 }
 
 fight::Refusal Room::play(Context& context, int seat, const std::string& line) {
-    if (state != RoomState::Drawing) return fight::Refusal::NotYourTurn;
+    if (state != RoomState::Turn) return fight::Refusal::NotYourTurn;
     const fight::Refusal refusal = fight->play(seat, line);
     if (refusal != fight::Refusal::None) return refusal;
-    batchMade(context, context.now);
+    finishBatch(context, context.now);
     return refusal;
 }
 
 void Room::giveUp(Context& context, int seat) {
-    if (fight->giveUp(seat) == fight::Refusal::None) batchMade(context, context.now);
+    if (fight->giveUp(seat) == fight::Refusal::None) finishBatch(context, context.now);
 }
 
-void Room::leaveEmpty(Context& context) {
-    enter(RoomState::Void, context.now);
-    keep(context);
+void Room::cancel(Context& context) {
+    setState(RoomState::Cancelled, context.now);
+    store(context);
 }
 
-// ---- what happens by itself
+// ---- Progress without requests
 
-void Room::enter(RoomState next, int64_t at) {
+void Room::setState(RoomState next, int64_t at) {
     state = next;
     since = at;
-    isKept = false;
+    isStored = false;
 }
 
-void Room::beginIfFilled(int64_t at) {
+void Room::beginWhenLoaded(int64_t at) {
     const auto hasBoard = [](const Seat& one) { return one.isBot() || one.presence != Presence::Invited; };
-    if (state == RoomState::Filling && std::ranges::all_of(seats, hasBoard))
-        enter(draft.isChoosing ? RoomState::Choosing : RoomState::Playing, at);
+    if (state == RoomState::Loading && std::ranges::all_of(seats, hasBoard))
+        setState(draft.isChoosing ? RoomState::Drafting : RoomState::Playback, at);
 }
 
-void Room::batchMade(Context& context, int64_t at) {
-    enter(fight->isOver() ? RoomState::Over : RoomState::Playing, at);
+void Room::finishBatch(Context& context, int64_t at) {
+    setState(fight->isOver() ? RoomState::Over : RoomState::Playback, at);
     for (Seat& seat : seats) seat.playedAt.reset();
-    if (isOver()) noteEnd(context, *this);
-    keep(context);
+    if (isOver()) storeOutcomes(context, *this);
+    store(context);
 }
 
-// Somebody never came to his board, or was never heard again after he had loaded it.
-bool Room::isDeserted(int64_t now) const {
-    const auto isHere = [](const Seat& seat) { return !seat.isBot() && seat.presence == Presence::Here; };
-    const int64_t patience = std::ranges::any_of(seats, isHere) ? longestArrival : longestArrivalToBot;
+// Returns whether a player never loaded the board, or sent no request after that.
+bool Room::hasMissingPlayer(int64_t now) const {
+    const auto isPresent = [](const Seat& seat) { return !seat.isBot() && seat.presence == Presence::Present; };
+    const int64_t timeout = std::ranges::any_of(seats, isPresent) ? arrivalTimeout : arrivalTimeoutWithBot;
     return !isOpening && std::ranges::any_of(seats, [&](const Seat& seat) {
-        return !seat.isBot() && !isHere(seat) && now - seat.seenAt > patience;
+        return !seat.isBot() && !isPresent(seat) && now - seat.seenAt > timeout;
     });
 }
 
-int64_t Room::silentAt(const Seat& seat) const {
-    return seat.seenAt + longestSilence;
+int64_t Room::goneAt(const Seat& seat) const {
+    return seat.seenAt + silenceTimeout;
 }
 
-int64_t Room::readyAt(const Seat& seat) const {
+int64_t Room::playbackEndsAt(const Seat& seat) const {
     if (seat.isBot()) return since;
     if (seat.playedAt) return *seat.playedAt;
-    const int64_t longest = since + longestStart + longestEvent * static_cast<int64_t>(fight->events().size());
-    const bool watches = seat.sentBatch == fight->record().roundEventId;
-    return watches ? longest : std::min(longest, silentAt(seat));
+    const int64_t longest =
+        since + playbackBaseTime + playbackTimePerEvent * static_cast<int64_t>(fight->events().size());
+    const bool watches = seat.sentBatch == fight->roundData().roundEventId;
+    return watches ? longest : std::min(longest, goneAt(seat));
 }
 
-// Whoever falls silent has less time, as long as somebody waits for him.
-int64_t Room::turnEnds() const {
+// Returns when the turn ends. It ends early if the player whose turn it is has gone while the other one is waiting.
+int64_t Room::turnEndsAt() const {
     const Seat &mover = seats[fight->mover()], &other = seats[1 - fight->mover()];
-    if (mover.isBot()) return since + botThinks;
-    const int64_t usual = since + turnSeconds * second, silent = std::max(silentAt(mover), since);
+    if (mover.isBot()) return since + botDelay;
+    const int64_t usual = since + turnSeconds * second, silent = std::max(goneAt(mover), since);
     const bool isAwaited = !other.isBot() && other.seenAt >= silent;
-    return isAwaited ? std::min(usual, silent + lastChance) : usual;
+    return isAwaited ? std::min(usual, silent + extraTurnTime) : usual;
 }
 
-// One thing that is due; false when there is none.
-bool Room::step(Context& context) {
-    if (!runs()) return false;
-    if (isDeserted(context.now)) {
-        enter(RoomState::Void, context.now);
+// Carries out the next change whose time has come. Returns false if there is none.
+bool Room::advanceOnce(Context& context) {
+    if (!isRunning()) return false;
+    if (hasMissingPlayer(context.now)) {
+        setState(RoomState::Cancelled, context.now);
         return true;
     }
-    if (state == RoomState::Choosing) {
+    if (state == RoomState::Drafting) {
         const int64_t due = since + draft.remainTimeLimit * second;
         if (due <= context.now) endDraft(due);
         return due <= context.now;
     }
-    if (state == RoomState::Playing) {
-        const int64_t start = std::max({since, readyAt(seats[0]), readyAt(seats[1])});
+    if (state == RoomState::Playback) {
+        const int64_t start = std::max({since, playbackEndsAt(seats[0]), playbackEndsAt(seats[1])});
         if (start > context.now) return false;
-        enter(RoomState::Drawing, start);
+        setState(RoomState::Turn, start);
         const Seat& mover = seats[fight->mover()];
-        if (mover.isBot()) botMove = fight::botMove(*fight, mover.botRank);
+        if (mover.isBot()) botMove = fight::chooseBotMove(*fight, mover.botRank);
         return true;
     }
-    if (state != RoomState::Drawing) return false;
+    if (state != RoomState::Turn) return false;
     const bool isBot = seats[fight->mover()].isBot();
-    const int64_t due = turnEnds() + (isBot ? 0 : grace);
+    const int64_t due = turnEndsAt() + (isBot ? 0 : networkDelay);
     if (due > context.now) return false;
     if (!isBot || fight->play(fight->mover(), botMove) != fight::Refusal::None) fight->missTurn();
-    batchMade(context, due);
+    finishBatch(context, due);
     return true;
 }
 
-void Room::pass(Context& context) {
+void Room::advance(Context& context) {
     const bool wasOver = isOver();
-    while (step(context)) {
+    while (advanceOnce(context)) {
     }
-    // The request with the last blow may have failed after all.
-    if (wasOver && !isEndKept) {
-        isEndKept = !noteEnd(context, *this);
-        if (!isEndKept) isKept = false;  // what was written with it is gone as well
+    // If saving the last move failed, the outcome isn't stored yet, so store it now.
+    if (wasOver && !isEndStored) {
+        isEndStored = !storeOutcomes(context, *this);
+        if (!isEndStored) isStored = false;  // the room wasn't stored either
     }
-    if (!isKept) keep(context);
-    if (!isOver() || isSettled || context.now - since < longestWaitForResult) return;
+    if (!isStored) store(context);
+    if (!isOver() || isSettled || context.now - since < resultTimeout) return;
     isSettled = true;
     for (const Seat& seat : seats)
-        if (FightOutcome* fight = outcomeOf(context, seat.fighter.userId, key))
-            settle(context, seat.fighter.userId, *fight);
+        if (FightOutcome* fight = findOutcome(context, seat.fighter.userId, key))
+            payUnpaidRewards(context, seat.fighter.userId, *fight);
 }
 
 }  // namespace server

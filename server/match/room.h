@@ -9,31 +9,31 @@
 #include "server/fight/bot.h"
 #include "server/fight/fight.h"
 #include "server/handler.h"
-#include "server/match/kind.h"
+#include "server/match/fight_type.h"
 
 namespace server {
 
-// How far somebody has come into his fight.
+// Whether a player has joined the fight.
 enum class Presence {
-    Invited,  // he was told of it
-    Loading,  // he fetched the board, and may never have seen it
-    Here,
+    Invited,  // the client has received the fight's key
+    Loading,  // the client has loaded the board, but sent no request since
+    Present,
 };
 
-// One of the two who fight.
+// One of the two players of a fight.
 struct Seat {
     fight::Fighter fighter;
     std::string nickName;
     int head = 0, headFrame = 0, cup = 0;
-    int botRank = 0;  // above 0: nobody sits there, and the server draws as players of this rank do
-    Entry entry;
+    int botRank = 0;  // above 0: the server plays for this player, as well as players of this rank do
+    FightEntry entry;
 
     Presence presence = Presence::Invited;
-    int64_t seenAt = 0;               // his last request
-    int sentBatch = 0;                // the newest batch that went out to him
-    std::optional<int64_t> playedAt;  // when he had played it
-    bool sawBoard = false;            // he loaded the board after the end, and needs only to hear that it is over
-    bool missesRival = false;         // he was told that the other one has gone
+    int64_t seenAt = 0;               // time of the player's last request
+    int sentBatch = 0;                // number of the newest batch of events that was sent to the player
+    std::optional<int64_t> playedAt;  // when the client finished playing back the newest batch; empty: not yet
+    bool sawBoard = false;  // the client loaded the board after the fight's end, so it needs only the last event
+    bool isRivalShownGone = false;  // the client shows a notice that the rival is gone
 
     int chatId = 0, emoji = 0;
     int64_t chatAt = 0;
@@ -44,117 +44,118 @@ struct Seat {
 };
 
 enum class RoomState {
-    Filling,   // not both have their board yet
-    Choosing,  // heroes are drafted
-    Playing,   // the newest batch is watched
-    Drawing,   // the mover's time runs
+    Loading,   // not both players have loaded the board
+    Drafting,  // the players choose heroes
+    Playback,  // the clients play back the newest batch
+    Turn,      // the player whose turn it is can draw a line
     Over,
-    Void,  // somebody never came: nobody has fought, and nobody pays
+    Cancelled,  // a player never joined, so the fight doesn't count
 };
 
-// Two players and their fight. The rules are the fight's; here are its clock, its connections and what each may see.
-// Times are Unix milliseconds. The server keeps rooms in its file and goes on with them when it starts anew.
+// A room: two players and their fight. `fight` contains the board and the rules. The room adds the time limits and what
+// the clients know. Times are in Unix milliseconds. Rooms are stored, so fights continue after a restart.
 struct Room {
     std::string key;
     EMatchType type = EMatchType::Fight;
     bool isFriendly = false;
-    bool isOpening = false;  // played by the client alone; it needs only the board
+    bool isOpening = false;  // the tutorial's first fight, which the client plays without the server
     std::shared_ptr<const fight::Rulebook> rules;
     std::unique_ptr<fight::Fight> fight;
 
-    // What a kind of fight changes before it begins.
+    // The fight type can change these in `prepareRoom`.
     Seat seats[2];
     int turnSeconds = 0;
-    int rounds = 0;        // after so many the better one wins; 0: as in any fight
-    ChooseHeroData draft;  // the fight waits while somebody chooses his heroes
-    int draftPower = 0;    // of every hero in it
+    int rounds = 0;        // after these rounds, the base with the larger share of its hit points wins; 0: as usual
+    ChooseHeroData draft;  // if it is active, the players choose heroes before the fight
+    int draftPower = 0;    // power of each drafted hero
 
-    RoomState state = RoomState::Filling;
-    int64_t since = 0;  // in this state
+    RoomState state = RoomState::Loading;
+    int64_t since = 0;  // when this state began
     std::string botMove;
-    bool isSettled = false;  // also for those who never asked
-    bool isEndKept = false;
+    bool isSettled = false;  // the rewards of both players are paid
+    bool isEndStored = false;
 
     bool isOver() const { return state == RoomState::Over; }
-    bool runs() const { return state < RoomState::Over; }
-    int seatOf(const std::string& playerId) const;  // -1 for anybody else
-    // Does all that is due until now.
-    void pass(Context& context);
+    bool isRunning() const { return state < RoomState::Over; }
+    int seatOf(const std::string& playerId) const;  // -1 if the player isn't in this room
+    // Carries out all changes whose time has come, such as the end of a turn.
+    void advance(Context& context);
 
     fight::Refusal play(Context& context, int seat, const std::string& line);
     void giveUp(Context& context, int seat);
-    // False when it isn't his colour, or not one of the two heroes.
-    bool choose(Context& context, int seat, int colour, int heroId);
+    // Returns false if the player can't choose now, or if the hero isn't one of the two.
+    bool chooseHero(Context& context, int seat, int colour, int heroId);
     ChooseHeroData draftAt(int64_t now) const;
-    // Somebody goes before he has seen the board.
-    void leaveEmpty(Context& context);
+    // Ends the fight without a result, because a player left before loading the board.
+    void cancel(Context& context);
 
-    // He asks for anything here.
-    void seen(int seat, int64_t now);
-    // He loaded the board, or asks for news of it.
-    void loaded(Context& context, int seat);
-    void heard(int seat, int seenBatch, int64_t now);
-    void played(int seat, int64_t now);
-    // The newest batch for a client that has seen those before `seenBatch`, or that his rival has gone or come back.
-    // Empty when there is nothing new, or he must load the board.
+    // Runs at any request about this fight.
+    void noteRequest(int seat, int64_t now);
+    // The next three run when a client has loaded the board, requests new events, or has played back the newest batch.
+    void noteBoardLoaded(Context& context, int seat);
+    void noteRefresh(int seat, int seenBatch, int64_t now);
+    void notePlayback(int seat, int64_t now);
+    // Returns the events that the client needs next: the newest batch if it has all earlier ones, or an event that
+    // tells whether the rival is gone or has come back. Returns nothing if there is no news, or if the client has
+    // missed a batch and must load the board again.
     std::vector<RoundEvent> eventsAfter(int seat, int seenBatch, int64_t now);
-    RoundData record(int64_t now) const;
+    RoundData roundData(int64_t now) const;
 
-    // Writes down how it stands. `place` is its own among the rooms that are kept.
-    void keep(Context& context);
-    int place = -1;
-    bool isKept = true;
-    int64_t keptAt = 0;
+    // Stores the room in the database, under a number that no other room uses.
+    void store(Context& context);
+    int storageIndex = -1;
+    bool isStored = true;
+    int64_t storedAt = 0;
 
   private:
-    bool step(Context& context);
-    void enter(RoomState next, int64_t at);
-    void beginIfFilled(int64_t at);
-    void batchMade(Context& context, int64_t at);
-    bool isDeserted(int64_t now) const;
-    int64_t readyAt(const Seat& seat) const;
-    int64_t silentAt(const Seat& seat) const;
-    int64_t turnEnds() const;
+    bool advanceOnce(Context& context);
+    void setState(RoomState next, int64_t at);
+    void beginWhenLoaded(int64_t at);
+    void finishBatch(Context& context, int64_t at);
+    bool hasMissingPlayer(int64_t now) const;
+    int64_t playbackEndsAt(const Seat& seat) const;
+    int64_t goneAt(const Seat& seat) const;
+    int64_t turnEndsAt() const;
     void endDraft(int64_t at);
 };
 
-// Who looks for a fight.
-struct Search {
+// A player who searches for a fight.
+struct FightSearch {
     std::string key, playerId;
     EMatchType type = EMatchType::Fight;
-    Entry entry;
-    int64_t since = 0, askedAt = 0;
-    std::string chosen;   // the search that he would like to meet; once the other one comes for him, they fight
-    std::string roomKey;  // once a rival is found
+    FightEntry entry;
+    int64_t since = 0, lastRequestAt = 0;
+    std::string chosenRivalKey;  // key of the search of the best opponent, who must choose this one, too
+    std::string roomKey;         // set when a rival is found
 };
 
-// All fights on this server, and who looks for one.
+// All fights on this server, and all players who search for one.
 struct Rooms {
     std::vector<std::unique_ptr<Room>> rooms;
-    std::vector<Search> searches;
+    std::vector<FightSearch> searches;
     std::shared_ptr<const fight::Rulebook> rules;
-    std::string rulesFrom;  // the tables that they were read from
-    int lastKey = 0, lastChat = 0;
+    std::string rulesHash;  // hash of the tables that `rules` was made from
+    int lastRoomNumber = 0, lastChatId = 0;
 
-    // Null for a key that isn't his.
+    // Returns null if the player has no room with this key.
     Room* find(const std::string& key, const std::string& playerId);
-    // The fight in which he is; null without one.
-    Room* runningOf(const std::string& playerId);
+    // Returns the player's running fight, or null.
+    Room* findRunningRoom(const std::string& playerId);
 };
 
-Rooms& roomsOf(Context& context);
-void closeRoom(Context& context, const Room& room);
-// The tables as they are now; fights that run keep theirs.
-std::shared_ptr<const fight::Rulebook> rulebook(Context& context);
-// Two who found each other get a room, or one and a bot, with what this kind of fight gives them.
-Room& openRoom(Context& context, Search& first, Search* second);
-Seat seatFor(Context& context, const Search& search);
-// Somebody to fight with who is no person, fit for this player.
-Seat botFor(Context& context, const Search& search);
-// The level at which a hero has this power, or his highest.
-int levelWithPower(const fight::Rulebook& rules, int heroId, int power);
+Rooms& allRooms(Context& context);
+void deleteRoom(Context& context, const Room& room);
+// Returns the current rules. Running fights keep the rules with which they began.
+std::shared_ptr<const fight::Rulebook> currentRulebook(Context& context);
+// Creates a room for two players, or for one player and a simulated opponent if `second` is null.
+Room& createRoom(Context& context, FightSearch& first, FightSearch* second);
+Seat createSeat(Context& context, const FightSearch& search);
+// Returns the seat of a simulated opponent of similar strength: a resident (residents.h) or a bot for this fight only.
+Seat createBotSeat(Context& context, const FightSearch& search);
+// Returns the lowest level at which the hero has this power. If no level is enough, returns the highest one.
+int levelForPower(const fight::Rulebook& rules, int heroId, int power);
 
-// What a feature changes of a player before he fights, such as his talents.
-using FighterPart = Hook<struct FighterParts, Context&, const Room&, fight::Fighter&>;
+// Changes a player's fighter before the fight, for example because of the player's talents.
+using AdjustFighter = Hook<struct FighterAdjusted, Context&, const Room&, fight::Fighter&>;
 
 }  // namespace server

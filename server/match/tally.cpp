@@ -1,4 +1,4 @@
-// What happened in a fight, for all who count it.
+// Counts what players did in a fight.
 #include <algorithm>
 
 #include "server/fight/state.h"
@@ -6,8 +6,8 @@
 
 namespace server {
 
-// They draw by turns, also who misses one.
-static std::vector<int> linesOf(const fight::Fight& fight, int player) {
+// Returns the lengths of a player's lines. The players take turns, and missed turns are in the list of moves, too.
+static std::vector<int> lineLengths(const fight::Fight& fight, int player) {
     const int first = fight.roundId() % 2 == 1 ? fight.mover() : 1 - fight.mover();
     const std::vector<std::string>& moves = fight.moves();
     std::vector<int> lines;
@@ -16,16 +16,16 @@ static std::vector<int> linesOf(const fight::Fight& fight, int player) {
     return lines;
 }
 
-FightTally tallyOf(const Room& room, int seat) {
+FightTally countActions(const Room& room, int seat) {
     const fight::Fight& fight = *room.fight;
-    const fight::Deeds& deeds = fight.state().sides[seat].deeds;
+    const fight::FightStats& stats = fight.state().sides[seat].stats;
     FightTally tally{.rounds = fight.roundId(),
-                     .lines = linesOf(fight, seat),
-                     .skills = deeds.skills,
-                     .baseDamage = deeds.baseDamage};
+                     .lines = lineLengths(fight, seat),
+                     .skills = stats.skills,
+                     .baseDamage = stats.baseDamage};
     for (int colour = 1; colour <= 4; ++colour) {
-        tally.called.push_back(deeds.called[static_cast<size_t>(colour)]);
-        tally.beaten.push_back(deeds.beaten[static_cast<size_t>(colour)]);
+        tally.called.push_back(stats.summoned[static_cast<size_t>(colour)]);
+        tally.beaten.push_back(stats.defeated[static_cast<size_t>(colour)]);
     }
     return tally;
 }

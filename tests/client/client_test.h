@@ -14,13 +14,14 @@
 #include "engine/files/files.h"
 #include "engine/scene/node.h"
 #include "engine/scene/routine.h"
-#include "engine/sdk/native_sdk.h"
+#include "engine/sdk/simulated_sdk.h"
 #include "engine/toolkit/ui.h"
 
 #include <gtest/gtest.h>
 
-// A part of the client alone: no screen and no server, a player without stored data, the packed content, English texts,
-// and frames by hand. The client's single objects last for the whole program; what they listen to and show doesn't.
+// For tests of a part of the client, without screen and server. Each test begins with a player without stored data, the
+// packed content and English texts. The clock is stepped by hand. Singletons keep their values for the whole program,
+// but lose their listeners and windows after each test.
 class ClientTest : public testing::Test {
   protected:
     ClientTest() {
@@ -28,16 +29,16 @@ class ClientTest : public testing::Test {
         folder = mkdtemp(name);
         engine::Files::setPersistentFolder(folder);
         engine::Preferences::reload();
-        engine::NativeSdk::reset();
+        engine::SimulatedSdk::reset();
         engine::Clock::stepByHand(0.1);
         GameConfig::LanguageId = 10002;
         ui::Root::start();
-        m_lines =
+        m_listener =
             engine::Action<const engine::LogLine&>([this](const engine::LogLine& line) { log += line.text + "\n"; });
-        engine::Log::lines().add(m_lines);
+        engine::Log::lines().add(m_listener);
     }
     ~ClientTest() override {
-        engine::Log::lines().remove(m_lines);
+        engine::Log::lines().remove(m_listener);
         uiWindowManager::inst().RemoveAllUI();
         engine::stopAllRoutines();
         EventCtrl::inst().Cleanup();
@@ -45,23 +46,23 @@ class ClientTest : public testing::Test {
         ui::Root::end();
         ui::Package::removeAll();
         engine::Node::destroyAll();
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
         std::filesystem::remove_all(folder);
     }
 
-    // All phases but drawing.
-    static void frame(double seconds = 0.1) {
+    // Runs all phases of one frame, except for drawing.
+    static void runFrame(double seconds = 0.1) {
         engine::Clock::stepByHand(seconds);
         engine::Clock::nextFrame();
         for (const engine::Phase phase : {engine::Phase::Input, engine::Phase::Requests, engine::Phase::Behaviours,
                                           engine::Phase::Routines, engine::Phase::Tweens, engine::Phase::Layout})
             engine::Loop::at(phase).raise();
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
     }
-    bool logged(std::string_view text) const { return log.find(text) != std::string::npos; }
+    bool hasLogged(std::string_view text) const { return log.find(text) != std::string::npos; }
 
     std::string folder, log;
 
   private:
-    engine::Action<const engine::LogLine&> m_lines;
+    engine::Action<const engine::LogLine&> m_listener;
 };

@@ -21,26 +21,26 @@ static JsonData parsed(std::string_view text) {
     return value;
 }
 
-// The text of a request behind the number, which depends on the requests before it.
-static std::string encoded(const HttpMsgRqstBase& request) {
+// Returns an encoded request without its number, which depends on the requests before it.
+static std::string encodedWithoutNumber(const HttpMsgRqstBase& request) {
     const std::string text = Codec::EncodeRequest(request), number = "{\"_0\":" + std::to_string(request.msgSeq);
     EXPECT_TRUE(text.starts_with(number)) << text;
     return text.substr(number.size());
 }
 
-TEST(Codec, RequestsLeaveOutZerosAndEmptyTexts) {
+TEST(Codec, RequestsOmitZerosAndEmptyTexts) {
     CG_Heartbeat_Rqst heartbeat;
-    EXPECT_EQ(encoded(heartbeat), R"(,"_1":10094,"_2":0})");
+    EXPECT_EQ(encodedWithoutNumber(heartbeat), R"(,"_1":10094,"_2":0})");
     heartbeat.heartbeat = 3;
-    EXPECT_EQ(encoded(heartbeat), R"(,"_1":10094,"_2":0,"c":3})");
+    EXPECT_EQ(encodedWithoutNumber(heartbeat), R"(,"_1":10094,"_2":0,"c":3})");
     heartbeat.heartbeat = 0;
     heartbeat.friendBattle = -1;
     heartbeat.guideId = "g\"1";
-    EXPECT_EQ(encoded(heartbeat), R"(,"_1":10094,"_2":0,"e":-1,"f":"g\"1"})");
+    EXPECT_EQ(encodedWithoutNumber(heartbeat), R"(,"_1":10094,"_2":0,"e":-1,"f":"g\"1"})");
     EXPECT_EQ(parsed(Codec::GetJsonParams(CG_GM_Cmd_Rqst())).members().back().first, "command");
 }
 
-TEST(Codec, RequestsAreNumberedWhenMade) {
+TEST(Codec, RequestsAreNumberedWhenCreated) {
     const CG_Ping_Rqst first;
     const auto second = MsgObjectFactory::createRqstMsgObjectByCommand(10080);
     EXPECT_EQ(second->msgSeq, first.msgSeq + 1);
@@ -58,7 +58,7 @@ TEST(Codec, RecordsAlwaysWriteListsAndRecords) {
     EXPECT_EQ(Codec::GetJsonData(ChangePosition()), R"({"fromXY":"","toXY":""})");
 }
 
-TEST(Codec, ListsHoldTexts) {
+TEST(Codec, ListsOfTextsAreSupported) {
     struct Book {
         std::vector<std::string> friends;
         int day = 0;
@@ -74,8 +74,8 @@ TEST(Codec, ListsHoldTexts) {
     EXPECT_FALSE(Codec::Decode(parsed(R"({"b":[{}]})"), copy));
 }
 
-// An enum travels as its number, and a number without a name comes through unharmed.
-TEST(Codec, EnumsAreNumbersOnTheWire) {
+// Enums are sent as numbers. A number without a name is kept, too.
+TEST(Codec, EnumsAreSentAsNumbers) {
     struct Typed {
         EMailStatus status = EMailStatus::Unread;
         int next = 0;
@@ -97,10 +97,10 @@ TEST(Codec, EnumsAreNumbersOnTheWire) {
     }
 }
 
-TEST(Codec, ReadingStopsAtTheFirstBadValueAndKeepsTheRest) {
+TEST(Codec, DecodingStopsAtTheFirstInvalidValue) {
     const struct {
         const char* json;
-        bool good;
+        bool isValid;
         int roundId;
         ERoundState roundState;
         const char* userId;
@@ -113,14 +113,14 @@ TEST(Codec, ReadingStopsAtTheFirstBadValueAndKeepsTheRest) {
                  {"null", false, 0, {}, ""}};
     for (const auto& one : cases) {
         RoundData round;
-        EXPECT_EQ(Codec::Decode(parsed(one.json), round), one.good) << one.json;
+        EXPECT_EQ(Codec::Decode(parsed(one.json), round), one.isValid) << one.json;
         EXPECT_EQ(round.roundId, one.roundId) << one.json;
         EXPECT_EQ(round.roundState, one.roundState) << one.json;
         EXPECT_EQ(round.roundUserId, one.userId) << one.json;
     }
 }
 
-TEST(Codec, FaultsInsideNestedRecordsStayThere) {
+TEST(Codec, ErrorsInNestedRecordsDoNotAffectOthers) {
     DestructionSkill skill;
     const JsonData json = parsed(R"({"b":"1_1","c":[null,{"b":"2_2","c":"x","d":1}]})");
     EXPECT_TRUE(Codec::Decode(json, skill));
@@ -146,10 +146,10 @@ TEST(Codec, ReplyFieldsFollowTheHeader) {
     EXPECT_EQ(reply.guildCoin, 9);
 }
 
-// Every class that the command table holds, filled, written, read and written again.
+// Encodes and decodes every class of the command table, with all its fields filled.
 class EveryClass : public testing::Test {
   protected:
-    // Writes a record and checks the copy that was read from it. The keys must be those of the fields, in order.
+    // Encodes a record, decodes the copy and compares both. The keys must be those of the fields, in their order.
     void roundTrip(const RecordType& type, const void* record, void* copy) {
         std::string text, again, named, namedAgain;
         Codec::EncodeRecord(type, record, text);
@@ -163,26 +163,26 @@ class EveryClass : public testing::Test {
         checkKeys(json.members(), type, "bcdefghijklmnopqrstuvwxyz");
     }
     void checkKeys(std::vector<JsonData::Member> members, const RecordType& type, std::string letters) {
-        size_t place = 0;
-        for (const engine::Field* field = type.fields; field->name; ++field, ++place) {
+        size_t index = 0;
+        for (const engine::Field* field = type.fields; field->name; ++field, ++index) {
             const std::string key =
-                place < letters.size() ? letters.substr(place, 1) : "a" + std::to_string(place - letters.size() + 1);
-            ASSERT_LT(place, members.size()) << type.name;
-            EXPECT_EQ(members[place].first, key) << type.name << "." << field->name;
+                index < letters.size() ? letters.substr(index, 1) : "a" + std::to_string(index - letters.size() + 1);
+            ASSERT_LT(index, members.size()) << type.name;
+            EXPECT_EQ(members[index].first, key) << type.name << "." << field->name;
             if (field->record) classes.insert(field->record().name);
         }
-        EXPECT_EQ(place, members.size()) << type.name;
+        EXPECT_EQ(index, members.size()) << type.name;
         classes.insert(type.name);
     }
     std::set<std::string> classes;
     int next = 1;
 };
 
-TEST_F(EveryClass, SurvivesTheWire) {
+TEST_F(EveryClass, CanBeEncodedAndDecoded) {
     for (const int command : MsgObjectFactory::RequestCommands()) {
         const auto request = MsgObjectFactory::createRqstMsgObjectByCommand(command);
         const auto copy = MsgObjectFactory::createRqstMsgObjectByCommand(command);
-        const RecordType& type = engine::Announcement::find(command)->type();
+        const RecordType& type = engine::MessageType::find(command)->type();
         EXPECT_EQ(request->GetCMD(), command);
         fill(type, request.get(), next);
         request->lastTs = next++;
@@ -195,7 +195,7 @@ TEST_F(EveryClass, SurvivesTheWire) {
     }
     for (const int command : MsgObjectFactory::ReplyCommands()) {
         const auto reply = MsgObjectFactory::createRspdMsgObjectByCommand(command);
-        const RecordType& type = engine::Announcement::find(command)->type();
+        const RecordType& type = engine::MessageType::find(command)->type();
         EXPECT_EQ(reply->GetCMD(), command);
         fill(type, reply.get(), next);
         reply->errorCode = reply->timestamp = next++;
@@ -208,7 +208,7 @@ TEST_F(EveryClass, SurvivesTheWire) {
         checkKeys({json.members().begin() + 3, json.members().end()}, type, "fghijklmnopqrstuvwxyz");
     }
     for (int eventType = 1; eventType < 100; ++eventType) {
-        const engine::Announcement* entry = engine::Announcement::find(eventType);
+        const engine::MessageType* entry = engine::MessageType::find(eventType);
         if (!entry) continue;
         void* record = entry->make();
         void* copy = entry->make();
@@ -217,7 +217,7 @@ TEST_F(EveryClass, SurvivesTheWire) {
         entry->free(record);
         entry->free(copy);
     }
-    // Those that no message holds.
+    // Classes that are in no message.
     RoundEvent_RemoveVertical removed, removedCopy;
     fill(removed.recordType(), &removed, next);
     roundTrip(removed.recordType(), &removed, &removedCopy);
@@ -230,7 +230,7 @@ TEST_F(EveryClass, SurvivesTheWire) {
     EXPECT_GE(classes.size(), 400u);
 }
 
-TEST(CommandTable, KnowsReplies) {
+TEST(CommandTable, DistinguishesRequestsAndReplies) {
     EXPECT_TRUE(MsgObjectFactory::ContainsCMD(10081));
     EXPECT_FALSE(MsgObjectFactory::ContainsCMD(10080)) << "a request";
     EXPECT_FALSE(MsgObjectFactory::ContainsCMD(7)) << "a round event";
@@ -243,7 +243,7 @@ TEST(CommandTable, KnowsReplies) {
     EXPECT_THROW(MsgObjectFactory::createRqstMsgObjectByCommand(10081), std::invalid_argument);
 }
 
-TEST(Scrambled, IsBase64WithTwoMarkers) {
+TEST(ScrambledTexts, AreBase64WithTwoMarkers) {
     EXPECT_EQ(MsgHelper::DecodeBase64String("deyJdfMCI6MX0="), R"({"_0":1})");
     std::set<char> markers;
     for (int i = 0; i < 300; ++i) {
@@ -252,7 +252,7 @@ TEST(Scrambled, IsBase64WithTwoMarkers) {
         ASSERT_EQ(text[static_cast<size_t>(text[0] - 'a' + 1)], text[0]) << text;
         ASSERT_EQ(MsgHelper::DecodeBase64String(text), R"({"_0":1})");
         markers.insert(text[0]);
-        // The second marker would stand behind the end of a short text.
+        // A short text has no second marker if the marker's position would be behind the end.
         const std::string brief = MsgHelper::EncodeBase64String("ab");
         ASSERT_EQ(brief.size(), brief[0] >= 'e' ? 5u : 6u) << brief;
         ASSERT_EQ(MsgHelper::DecodeBase64String(brief), "ab");
@@ -260,17 +260,17 @@ TEST(Scrambled, IsBase64WithTwoMarkers) {
     EXPECT_EQ(std::string(markers.begin(), markers.end()), "bcdefgh");
 }
 
-TEST(Scrambled, OtherTextsAreEmpty) {
+TEST(ScrambledTexts, AreEmptyIfInvalid) {
     const std::string zero(1, '\0');
     for (const std::string& text : {std::string(), zero + "abcd", std::string("b"), std::string("{\"c\":1}"),
                                     std::string("eyJfMCI6MX0="), std::string("b/b/8="), std::string("b???b?")})
         EXPECT_EQ(MsgHelper::DecodeBase64String(text), "") << text;
 }
 
-TEST(Envelope, NamesCommandAndPayload) {
+TEST(Envelope, ContainsCommandAndPayload) {
     const struct {
         const char* json;
-        bool good;
+        bool isValid;
         int command;
         const char* content;
     } cases[] = {{R"({"c":10603,"r":"{\"c\":0}"})", true, 10603, R"({"c":0})"},
@@ -282,8 +282,8 @@ TEST(Envelope, NamesCommandAndPayload) {
     for (const auto& one : cases) {
         int command = 0;
         std::string content;
-        EXPECT_EQ(MsgHelper::PeekMsg(parsed(one.json), command, content), one.good) << one.json;
-        if (!one.good) continue;
+        EXPECT_EQ(MsgHelper::PeekMsg(parsed(one.json), command, content), one.isValid) << one.json;
+        if (!one.isValid) continue;
         EXPECT_EQ(command, one.command);
         EXPECT_EQ(content, one.content);
     }

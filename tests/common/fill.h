@@ -5,7 +5,8 @@
 
 #include "engine/base/fields.h"
 
-// Gives every field of a record a value of its own, lists two elements, nested records and their lists too.
+// Fills all fields of a record with different values, including nested records. Lists get two elements. `next` is the
+// next number to use.
 inline void fill(const engine::RecordType& type, void* record, int& next) {
     for (const engine::Field* field = type.fields; field->name; ++field) {
         switch (field->kind) {
@@ -13,13 +14,13 @@ inline void fill(const engine::RecordType& type, void* record, int& next) {
                 field->setNumber(record, next++ % 2 ? next : -next);
                 break;
             case engine::Field::Text:
-                field->in<std::string>(record) = "\"text\\ \xE5\x9B\xBE\n" + std::to_string(next++);
+                field->valueIn<std::string>(record) = "\"text\\ \xE5\x9B\xBE\n" + std::to_string(next++);
                 break;
             case engine::Field::IntList:
-                field->in<std::vector<int>>(record) = {next++, 0};
+                field->valueIn<std::vector<int>>(record) = {next++, 0};
                 break;
             case engine::Field::TextList:
-                field->in<std::vector<std::string>>(record) = {"\"" + std::to_string(next++), ""};
+                field->valueIn<std::vector<std::string>>(record) = {"\"" + std::to_string(next++), ""};
                 break;
             case engine::Field::Record:
                 fill(field->record(), static_cast<char*>(record) + field->offset, next);

@@ -1,5 +1,5 @@
-// Reply bodies as no server should send them. Runs for a moment with the other tests; HALFBOARD_FUZZ_SECONDS=600 makes
-// it a long search, and HALFBOARD_FUZZ_SEED repeats one.
+// Decodes reply bodies with random damage. HALFBOARD_FUZZ_SECONDS=600 makes the search longer, and HALFBOARD_FUZZ_SEED
+// repeats one.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -18,11 +18,11 @@ class Fuzzer {
         int next = 1;
         for (const int command : MsgObjectFactory::ReplyCommands()) {
             const auto reply = MsgObjectFactory::createRspdMsgObjectByCommand(command);
-            fill(engine::Announcement::find(command)->type(), reply.get(), next);
+            fill(engine::MessageType::find(command)->type(), reply.get(), next);
             m_payloads.push_back({command, Codec::EncodeReply(*reply)});
         }
         for (int type = 1; type < 100; ++type) {
-            const engine::Announcement* entry = engine::Announcement::find(type);
+            const engine::MessageType* entry = engine::MessageType::find(type);
             if (!entry) continue;
             void* record = entry->make();
             fill(entry->type(), record, next);
@@ -33,20 +33,20 @@ class Fuzzer {
         }
     }
 
-    // One body on its way through the client.
+    // Makes a damaged reply body, and decodes it as the client does.
     void run() {
         std::string body = "[";
-        for (size_t i = 0, count = 1 + below(3); i < count; ++i) {
-            auto [command, payload] = m_payloads[below(m_payloads.size())];
-            if (below(3) > 0) spoil(payload);
+        for (size_t i = 0, count = 1 + randomBelow(3); i < count; ++i) {
+            auto [command, payload] = m_payloads[randomBelow(m_payloads.size())];
+            if (randomBelow(3) > 0) damage(payload);
             if (command < 100) readEvent(command, payload);
             if (i > 0) body += ',';
             body += MsgHelper::EncodeMsg(command, payload);
         }
         body += "]";
-        if (below(3) == 0) spoil(body);
+        if (randomBelow(3) == 0) damage(body);
         body = MsgHelper::EncodeBase64String(body);
-        if (below(3) == 0) spoil(body);
+        if (randomBelow(3) == 0) damage(body);
 
         std::string fault;
         const JsonData messages = JsonData::parse(MsgHelper::DecodeBase64String(body), fault);
@@ -58,7 +58,7 @@ class Fuzzer {
             if (!MsgHelper::PeekMsg(message, command, content)) return;
             const auto reply = MsgHelper::DecodeMsg(command, content);
             if (!reply) continue;
-            // What was read, however little, can be written and read again.
+            // A decoded reply can be encoded and decoded again, even if parts of it were lost.
             const std::string text = Codec::EncodeReply(*reply);
             const auto again = MsgHelper::DecodeMsg(command, text);
             ASSERT_TRUE(again) << text;
@@ -69,36 +69,36 @@ class Fuzzer {
     int replies = 0;
 
   private:
-    size_t below(size_t end) { return std::uniform_int_distribution<size_t>(0, end - 1)(m_random); }
+    size_t randomBelow(size_t end) { return std::uniform_int_distribution<size_t>(0, end - 1)(m_random); }
 
-    void spoil(std::string& text) {
+    void damage(std::string& text) {
         static const char* const pieces[] = {"null",   "[",    "]",    "{", "}",      "\"",   "\\",
                                              "\\u",    "-",    ",",    ":", "0",      "1e99", "[[[[[[[",
                                              "\\ud83", "\xff", "\xe5", "b", "\"c\":", "_"};
-        for (size_t i = 0, count = 1 + below(4); i < count && !text.empty(); ++i) {
-            const size_t at = below(text.size());
-            switch (below(5)) {
+        for (size_t i = 0, count = 1 + randomBelow(4); i < count && !text.empty(); ++i) {
+            const size_t at = randomBelow(text.size());
+            switch (randomBelow(5)) {
                 case 0:
-                    text[at] = static_cast<char>(below(256));
+                    text[at] = static_cast<char>(randomBelow(256));
                     break;
                 case 1:
-                    text.erase(at, 1 + below(8));
+                    text.erase(at, 1 + randomBelow(8));
                     break;
                 case 2:
-                    text.insert(at, pieces[below(std::size(pieces))]);
+                    text.insert(at, pieces[randomBelow(std::size(pieces))]);
                     break;
                 case 3:
                     text.resize(at);
                     break;
                 case 4:
-                    text.insert(at, text.substr(below(text.size()), below(200)));
+                    text.insert(at, text.substr(randomBelow(text.size()), randomBelow(200)));
                     break;
             }
         }
     }
 
     void readEvent(int type, const std::string& text) {
-        const engine::Announcement* entry = engine::Announcement::find(type);
+        const engine::MessageType* entry = engine::MessageType::find(type);
         void* record = entry->make();
         std::string why;
         ReadRoundEvent({ERoundEventType{type}, text}, entry->type(), record, why);
@@ -109,16 +109,17 @@ class Fuzzer {
     std::vector<std::pair<int, std::string>> m_payloads;
 };
 
-unsigned setting(const char* name, unsigned otherwise) {
+unsigned environmentNumber(const char* name, unsigned fallback) {
     const char* value = std::getenv(name);
-    return value ? static_cast<unsigned>(std::atoi(value)) : otherwise;
+    return value ? static_cast<unsigned>(std::atoi(value)) : fallback;
 }
 
 }  // namespace
 
-TEST(Fuzz, ReplyBodies) {
-    const unsigned seed = setting("HALFBOARD_FUZZ_SEED", std::random_device()());
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(setting("HALFBOARD_FUZZ_SECONDS", 3));
+TEST(Fuzz, DamagedReplyBodiesAreDecodedSafely) {
+    const unsigned seed = environmentNumber("HALFBOARD_FUZZ_SEED", std::random_device()());
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds(environmentNumber("HALFBOARD_FUZZ_SECONDS", 3));
     SCOPED_TRACE("HALFBOARD_FUZZ_SEED=" + std::to_string(seed));
     RecordProperty("seed", static_cast<int>(seed));
     Fuzzer fuzzer(seed);

@@ -11,7 +11,7 @@ static Json parsedJson(std::string_view text) {
     return value;
 }
 
-TEST(Json, WritesWhatItReadInTheSameOrder) {
+TEST(Json, KeepsTheOrderWhenWritingAgain) {
     for (const char* text : {R"({"z":1,"a":[],"m":{"b":null,"a":true}})", R"([1,-2.5e+3,"a\"\\\n\u0001",false,[[{}]]])",
                              "\"\xE5\x9B\xBE\"", "0"})
         EXPECT_EQ(parsedJson(text).dump(), text);
@@ -19,7 +19,7 @@ TEST(Json, WritesWhatItReadInTheSameOrder) {
     EXPECT_EQ(parsedJson(R"("\u56fe \uD83D\uDE00 \/")").text(), "\xE5\x9B\xBE \xF0\x9F\x98\x80 /");
 }
 
-TEST(Json, NumbersOf32BitsComeFromNumbersAndTexts) {
+TEST(Json, ToIntAcceptsNumbersAndTextsOf32Bits) {
     const struct {
         const char* text;
         std::optional<int> number;
@@ -41,10 +41,10 @@ TEST(Json, NumbersOf32BitsComeFromNumbersAndTexts) {
     for (const auto& one : cases) EXPECT_EQ(parsedJson(one.text).toInt(), one.number) << one.text;
 }
 
-TEST(Json, FaultsNameTheirPlace) {
+TEST(Json, ErrorsNameTheirPosition) {
     const struct {
         const char* text;
-        const char* place;
+        const char* position;
     } cases[] = {{"", " at 0"},
                  {"{\"a\":1,}", " at 7"},
                  {"[1 2]", " at 4"},
@@ -61,11 +61,11 @@ TEST(Json, FaultsNameTheirPlace) {
     for (const auto& one : cases) {
         std::string fault;
         EXPECT_TRUE(Json::parse(one.text, fault).isNull());
-        EXPECT_TRUE(fault.ends_with(one.place)) << one.text << ": " << fault;
+        EXPECT_TRUE(fault.ends_with(one.position)) << one.text << ": " << fault;
     }
 }
 
-TEST(Json, RefusesDepthThatWouldEndTheStack) {
+TEST(Json, RefusesNestingThatWouldOverflowTheStack) {
     std::string fault;
     Json::parse(std::string(1'000'000, '['), fault);
     EXPECT_NE(fault.find("too deep"), std::string::npos) << fault;

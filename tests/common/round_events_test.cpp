@@ -4,7 +4,7 @@
 
 #include "engine/base/log.h"
 
-TEST(RoundEvents, CellsLieOnTheBoard) {
+TEST(RoundEvents, CellsOutsideTheBoardAreRefused) {
     EXPECT_EQ(BoardCell::Parse("3_7"), (BoardCell{3, 7}));
     EXPECT_EQ(BoardCell::Parse("4_9")->mirrored(), (BoardCell{0, 0}));
     for (const char* text : {"", "5_0", "0_10", "-1_3", "3", "3_", "_3", "3_7 ", "3_7_1", "a_b", "99999999999_0"})
@@ -14,7 +14,7 @@ TEST(RoundEvents, CellsLieOnTheBoard) {
     for (const char* text : {",", "0_0,", "0_0,,1_1", "0_0,5_5"}) EXPECT_FALSE(BoardCell::ParseList(text)) << text;
 }
 
-TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
+TEST(RoundEvents, InvalidEventsAreSkipped) {
     const struct {
         ERoundEventType type;
         const char* record;
@@ -26,7 +26,7 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
         {ERoundEventType::MoveList, "", false},
         {ERoundEventType::MoveList, R"({"b":"x"})", false},
         {ERoundEventType::HeroAppear, R"({"b":{"b":"5_5"}})", false},
-        {ERoundEventType::SpriteFill, R"({"b":[{"b":"2_12","d":1}]})", true},  // its cells mean nothing
+        {ERoundEventType::SpriteFill, R"({"b":[{"b":"2_12","d":1}]})", true},  // the cells of SpriteFill aren't used
         {ERoundEventType::DestroySprite, R"({"b":5})", false},
         {ERoundEventType::Destruction, R"({"e":[{"b":"1_1","c":[{"b":"1_1"},{"b":"1_-1"}]}]})", false},
         {ERoundEventType::AddBuff, R"({"e":2,"f":"base"})", true},  // on a base
@@ -35,17 +35,17 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
         {ERoundEventType::AddBuffList, R"({"e":[{"b":1},{"b":4}]})", false},
         {ERoundEventType::AddBuff, R"({"f":"base"})", false},
         {ERoundEventType::AddBuff, R"({"e":0})", false},
-        {ERoundEventType::NormalAtk, R"({"c":"1_1"})", false},  // nobody attacks
+        {ERoundEventType::NormalAtk, R"({"c":"1_1"})", false},  // there is no attacker
         {ERoundEventType::NormalAtk, R"({"b":"1_1"})", true},
         {ERoundEventType::HeroAppear, R"({"b":{"b":"1_1"}})", true},
         {ERoundEventType::HeroAppear, "{}", false},
-        {ERoundEventType::HeroDisappear, R"({"d":"nowhere","e":"1_1"})", true},  // nobody looks who did it
-        {ERoundEventType::HeroDisappear, "{}", true},                            // and nobody leaves
+        {ERoundEventType::HeroDisappear, R"({"d":"nowhere","e":"1_1"})", true},  // the attacker's cell isn't checked
+        {ERoundEventType::HeroDisappear, "{}", true},                            // no hero disappears
         {ERoundEventType::AtkRandom, R"({"e":[]})", false},
         {ERoundEventType::AtkRandom, R"({"e":[{"b":"1_1","c":"2_8","d":7}]})", true},
     };
     for (const auto& one : cases) {
-        const engine::Announcement* entry = engine::Announcement::find(static_cast<int>(one.type));
+        const engine::MessageType* entry = engine::MessageType::find(static_cast<int>(one.type));
         void* record = entry->make();
         std::string why;
         EXPECT_EQ(ReadRoundEvent({one.type, one.record}, entry->type(), record, why), one.plays) << one.record;
@@ -54,13 +54,13 @@ TEST(RoundEvents, WhatCantBePlayedIsSkipped) {
     }
 
     struct Lines {
-        void written(const engine::LogLine& line) { texts.push_back(line.text); }
+        void add(const engine::LogLine& line) { texts.push_back(line.text); }
         std::vector<std::string> texts;
     } lines;
-    engine::Log::lines().add({&lines, &Lines::written});
+    engine::Log::lines().add({&lines, &Lines::add});
     RoundEvent_AtkRandom attack;
     EXPECT_FALSE(ReadRoundEvent({ERoundEventType::AtkRandom, "{}"}, attack));
-    engine::Log::lines().remove({&lines, &Lines::written});
+    engine::Log::lines().remove({&lines, &Lines::add});
     EXPECT_EQ(lines.texts, std::vector<std::string>{"round event 23 is skipped: nobody attacks"});
 }
 

@@ -11,8 +11,8 @@
 
 namespace {
 
-// The names in {name=default}.
-std::set<std::string> variables(const std::string& text) {
+// Returns the names in placeholders such as {name=default}.
+std::set<std::string> placeholderNames(const std::string& text) {
     std::set<std::string> names;
     for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at + 1))
         names.insert(text.substr(at + 1, text.find_first_of("=}", at) - at - 1));
@@ -25,8 +25,7 @@ bool hasLetters(const std::string& text) {
 
 }  // namespace
 
-// What a player would see: an English word in the middle of a Chinese window, a text that lost its number, or a
-// translation that nobody shows.
+// Finds untranslated texts, translations that have lost a placeholder, and translations of texts that don't exist.
 TEST(UiStrings, EveryTextIsTranslated) {
     Layouts layouts;
     layouts.read(sourceDir() + "/content/ui");
@@ -44,7 +43,7 @@ TEST(UiStrings, EveryTextIsTranslated) {
         ASSERT_FALSE(translated.empty()) << file;
 
         std::set<std::string> children;
-        std::string missing;  // as it has to stand there
+        std::string missing;  // as lines for the file
         for (const auto& [name, package] : layouts.packages)
             for (const auto& [item, layout] : package.items)
                 for (const pugi::xml_node child : layout.root.children()) {
@@ -58,7 +57,8 @@ TEST(UiStrings, EveryTextIsTranslated) {
                     if (found == translated.end())
                         missing += "  <text of=\"" + address + "\">" + english + "</text>\n";
                     else
-                        EXPECT_EQ(variables(found->second), variables(english)) << file << ": " << address;
+                        EXPECT_EQ(placeholderNames(found->second), placeholderNames(english))
+                            << file << ": " << address;
                 }
         EXPECT_TRUE(missing.empty()) << "these lines aren't in " << file << " yet:\n" << missing;
         for (const auto& [address, text] : translated)

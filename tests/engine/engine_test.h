@@ -13,7 +13,8 @@
 
 #include <gtest/gtest.h>
 
-// An empty scene, empty folders for content and player data, frames of 0.1 s by hand without drawing, and the log.
+// For tests of the engine. Each test begins with an empty scene, empty folders for content and player data, and an
+// empty log. The clock is stepped by hand, and nothing is drawn.
 class EngineTest : public testing::Test {
   protected:
     EngineTest() {
@@ -24,33 +25,33 @@ class EngineTest : public testing::Test {
         engine::Files::setPersistentFolder(folder + "/data");
         engine::Preferences::reload();
         engine::Clock::stepByHand(0.1);
-        m_lines =
+        m_listener =
             engine::Action<const engine::LogLine&>([this](const engine::LogLine& line) { log += line.text + "\n"; });
-        engine::Log::lines().add(m_lines);
+        engine::Log::lines().add(m_listener);
     }
     ~EngineTest() override {
         engine::stopAllRoutines();
         engine::Node::destroyAll();
-        engine::Object::releaseDestroyed();
-        engine::Log::lines().remove(m_lines);
+        engine::Object::freeDestroyed();
+        engine::Log::lines().remove(m_listener);
         engine::Files::setContentFolder(m_contentBefore);
         std::filesystem::remove_all(folder);
     }
 
-    static void frames(int count) {
+    static void runFrames(int count) {
         for (int i = 0; i < count; ++i) {
             engine::Clock::nextFrame();
             for (engine::Phase phase :
                  {engine::Phase::Requests, engine::Phase::Behaviours, engine::Phase::Routines, engine::Phase::Tweens})
                 engine::Loop::at(phase).raise();
-            engine::Object::releaseDestroyed();
+            engine::Object::freeDestroyed();
         }
     }
-    bool logged(std::string_view text) const { return log.find(text) != std::string::npos; }
+    bool hasLogged(std::string_view text) const { return log.find(text) != std::string::npos; }
 
     std::string folder, log;
 
   private:
     std::string m_contentBefore;
-    engine::Action<const engine::LogLine&> m_lines;
+    engine::Action<const engine::LogLine&> m_listener;
 };

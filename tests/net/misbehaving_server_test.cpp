@@ -1,4 +1,4 @@
-// Thousands of requests through the local server at its worst.
+// Sends thousands of requests to a local server that fails in all possible ways.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -15,17 +15,17 @@ using engine::Clock;
 
 namespace {
 
-// Counts how requests end. Each must end in one way: answered, or dropped when given up.
-class Witness {
+// Counts how requests end. Each must either be answered, or be dropped after too many failures.
+class RequestCounter {
   public:
-    explicit Witness(NetManager& net) : m_net(net) {
-        net.MessageHandler.add({this, &Witness::replied});
-        net.NetworkErrorHandler.add({this, &Witness::failed});
-        engine::Log::lines().add({this, &Witness::written});
+    explicit RequestCounter(NetManager& net) : m_net(net) {
+        net.MessageHandler.add({this, &RequestCounter::addReply});
+        net.NetworkErrorHandler.add({this, &RequestCounter::countError});
+        engine::Log::lines().add({this, &RequestCounter::checkLogLine});
     }
-    ~Witness() { engine::Log::lines().remove({this, &Witness::written}); }
+    ~RequestCounter() { engine::Log::lines().remove({this, &RequestCounter::checkLogLine}); }
 
-    void frame() {
+    void runFrame() {
         m_before = m_net.queueLength();
         engine::HttpRequest::waitForAny(10);
         engine::Loop::frame();
@@ -35,12 +35,14 @@ class Witness {
     int unreadable = 0, dropped = 0, errors = 0;
 
   private:
-    void replied(const HttpMsgRspdBase& reply) { replies.insert(reply.GetCMD()); }
-    void failed() {
+    void addReply(const HttpMsgRspdBase& reply) { replies.insert(reply.GetCMD()); }
+    void countError() {
         ++errors;
         if (m_net.queueLength() < m_before) ++dropped;
     }
-    void written(const engine::LogLine& line) { unreadable += line.text.starts_with("a reply can't be read") ? 1 : 0; }
+    void checkLogLine(const engine::LogLine& line) {
+        unreadable += line.text.starts_with("a reply can't be read") ? 1 : 0;
+    }
 
     NetManager& m_net;
     size_t m_before = 0;
@@ -48,14 +50,14 @@ class Witness {
 
 }  // namespace
 
-TEST(MisbehavingServer, EveryRequestEndsAndTheQueueGoesOn) {
-    constexpr int wanted = 10'000, atOnce = 20;
-    server::Misbehaviour usual;
+TEST(MisbehavingServer, EveryRequestEndsAndTheQueueContinues) {
+    constexpr int requestCount = 10'000, requestsPerRound = 20;
+    server::InjectedFaults usual;
     usual.delayShare = 0.003, usual.delaySeconds = 0.1;  // long enough for every time-out of the game
     usual.dropShare = usual.httpErrorShare = usual.emptyShare = 0.05;
     usual.repeatShare = usual.unknownShare = usual.strayPushShare = 0.1;
     usual.cutShare = 0.02;
-    server::Misbehaviour worst;
+    server::InjectedFaults worst;
     worst.dropShare = worst.httpErrorShare = 0.6;
 
     server::Options options;
@@ -69,7 +71,7 @@ TEST(MisbehavingServer, EveryRequestEndsAndTheQueueGoesOn) {
     Clock::stepByHand(0.5);
     NetManager net;
     net.httpServerURL = server.gateUrl() + "?v=1";
-    Witness witness(net);
+    RequestCounter counter(net);
 
     std::vector<int> commands;
     for (const int command : MsgObjectFactory::RequestCommands()) {
@@ -77,23 +79,23 @@ TEST(MisbehavingServer, EveryRequestEndsAndTheQueueGoesOn) {
         if (!endsSilently && MsgObjectFactory::ContainsCMD(command + 1)) commands.push_back(command);
     }
     int sent = 0, answered = 0;
-    for (unsigned round = 0; sent < wanted; ++round) {
-        server::Misbehaviour& now = round % 10 == 9 ? worst : usual;
+    for (unsigned round = 0; sent < requestCount; ++round) {
+        server::InjectedFaults& now = round % 10 == 9 ? worst : usual;
         now.seed = round;
-        server.misbehave(now);
-        witness.replies.clear();
-        std::vector<int> asked;
-        for (int i = 0; i < atOnce; ++i) {
-            asked.push_back(commands[static_cast<size_t>(sent++) % commands.size()]);
-            net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(asked.back()), 0);
+        server.injectFaults(now);
+        counter.replies.clear();
+        std::vector<int> sentCommands;
+        for (int i = 0; i < requestsPerRound; ++i) {
+            sentCommands.push_back(commands[static_cast<size_t>(sent++) % commands.size()]);
+            net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(sentCommands.back()), 0);
         }
-        for (const double begin = Clock::sinceStart(); net.queueLength() > 0; witness.frame())
+        for (const double begin = Clock::sinceStart(); net.queueLength() > 0; counter.runFrame())
             ASSERT_LT(Clock::sinceStart() - begin, 3600) << "the queue stalls after " << sent;
-        for (const int command : asked) answered += witness.replies.contains(command + 1) ? 1 : 0;
+        for (const int command : sentCommands) answered += counter.replies.contains(command + 1) ? 1 : 0;
     }
     std::printf("%d requests in %d posts: %d answered, %d unreadable replies, %d dropped; %d errors shown\n", sent,
-                server.requestCount(), answered, witness.unreadable, witness.dropped, witness.errors);
-    EXPECT_EQ(answered + witness.dropped, sent);
-    EXPECT_GT(witness.unreadable, 0);
-    EXPECT_GT(witness.dropped, 0);
+                server.requestCount(), answered, counter.unreadable, counter.dropped, counter.errors);
+    EXPECT_EQ(answered + counter.dropped, sent);
+    EXPECT_GT(counter.unreadable, 0);
+    EXPECT_GT(counter.dropped, 0);
 }

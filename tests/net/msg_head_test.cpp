@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(BinaryMessages, BeginWithTheirHead) {
+TEST(BinaryMessages, BeginWithTheirHeader) {
     MsgHead::ResetMseSeq();
     MsgHead head;
     head.keyMsgSeq = 5;
@@ -18,7 +18,7 @@ TEST(BinaryMessages, BeginWithTheirHead) {
     EXPECT_FALSE(read.HeadFromByte(expected, 1));
 }
 
-TEST(BinaryMessages, StayInsideTheirBytes) {
+TEST(BinaryMessages, AreNeverWrittenBeyondTheirBuffer) {
     MsgHead head;
     head.curBufPos = 1020;
     EXPECT_FALSE(head.Write(1, 4));

@@ -16,20 +16,20 @@
 
 using engine::Clock;
 using testing::ElementsAre;
-using Does = ScriptedServer::Does;
+using Reaction = ScriptedServer::Reaction;
 
 namespace {
 
-// Runs the queue by hand: game time moves only where a test says so, whatever the network takes.
+// Steps the request queue by hand. Game time passes only in step() and runFor(), however long the network takes.
 class NetManagerTest : public testing::Test {
   protected:
     NetManagerTest() {
         Clock::stepByHand(0);
         step(2);
         net.httpServerURL = server.url();
-        net.MessageHandler.add({this, &NetManagerTest::replied});
-        net.NetworkErrorHandler.add({this, &NetManagerTest::failed});
-        net.LongTimeMsgHandler.add({this, &NetManagerTest::noticed});
+        net.MessageHandler.add({this, &NetManagerTest::addReply});
+        net.NetworkErrorHandler.add({this, &NetManagerTest::countError});
+        net.LongTimeMsgHandler.add({this, &NetManagerTest::countNotice});
     }
 
     void step(double seconds) {
@@ -37,12 +37,12 @@ class NetManagerTest : public testing::Test {
         engine::Loop::frame();
         net.NetUpdate();
     }
-    void pass(double seconds) {
+    void runFor(double seconds) {
         for (const double end = Clock::sinceStart() + seconds; Clock::sinceStart() < end - 0.001;) step(0.05);
     }
-    // Lets the network do its part without any time going by in the game.
+    // Waits for a condition while the network works. No game time passes meanwhile.
     template <class Condition>
-    testing::AssertionResult until(Condition condition) {
+    testing::AssertionResult waitUntil(Condition condition) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
         while (!condition()) {
             if (std::chrono::steady_clock::now() > end)
@@ -52,16 +52,16 @@ class NetManagerTest : public testing::Test {
         }
         return testing::AssertionSuccess();
     }
-    testing::AssertionResult untilPosts(size_t count) {
-        return until([&] { return server.count() >= count; });
+    testing::AssertionResult waitForPosts(size_t count) {
+        return waitUntil([&] { return server.count() >= count; });
     }
-    // Until the post under way has ended, well or not.
-    void untilEnd() {
+    // Waits until the current post has succeeded or failed.
+    void waitForPostEnd() {
         engine::HttpRequest::waitForAny(10'000);
         step(0);
     }
-    testing::AssertionResult untilEmpty() {
-        return until([&] { return net.queueLength() == 0; });
+    testing::AssertionResult waitForEmptyQueue() {
+        return waitUntil([&] { return net.queueLength() == 0; });
     }
 
     ScriptedServer server;
@@ -70,9 +70,9 @@ class NetManagerTest : public testing::Test {
     int errors = 0, notices = 0;
 
   private:
-    void replied(const HttpMsgRspdBase& reply) { replies.push_back(reply.GetCMD()); }
-    void failed() { ++errors; }
-    void noticed() { ++notices; }
+    void addReply(const HttpMsgRspdBase& reply) { replies.push_back(reply.GetCMD()); }
+    void countError() { ++errors; }
+    void countNotice() { ++notices; }
 };
 
 TEST_F(NetManagerTest, PostsAFormAndDeliversTheReply) {
@@ -80,9 +80,9 @@ TEST_F(NetManagerTest, PostsAFormAndDeliversTheReply) {
     CG_Shop_Buy_Rqst request;
     request.shopId = 7;
     net.SendMsg(request, 0);
-    request.shopId = 8;  // the queue has what was sent
+    request.shopId = 8;  // changes only this copy, not the request in the queue
     net.SendMsg(CG_Ping_Rqst(), 0);
-    ASSERT_TRUE(untilEmpty());
+    ASSERT_TRUE(waitForEmptyQueue());
     EXPECT_THAT(replies, ElementsAre(10603, 10091));
     const auto posts = server.posts();
     ASSERT_EQ(posts.size(), 2u);
@@ -93,26 +93,26 @@ TEST_F(NetManagerTest, PostsAFormAndDeliversTheReply) {
     EXPECT_EQ(posts[0].query, "/game?v=1&t=" + std::to_string(Clock::utcMilliseconds()));
 }
 
-TEST_F(NetManagerTest, SameCommandsAndEarlyOnesAreDropped) {
+TEST_F(NetManagerTest, QueuedAndTooFrequentCommandsAreDropped) {
     net.SendMsg(CG_Shop_Buy_Rqst(), 2);
     net.SendMsg(CG_Shop_Buy_Rqst(), 0);
-    EXPECT_EQ(net.queueLength(), 1u) << "one of a command at a time";
-    ASSERT_TRUE(untilEmpty());
-    pass(1);
+    EXPECT_EQ(net.queueLength(), 1u) << "only one request of a kind may be queued";
+    ASSERT_TRUE(waitForEmptyQueue());
+    runFor(1);
     net.SendMsg(CG_Shop_Buy_Rqst(), 2);
-    EXPECT_EQ(net.queueLength(), 0u) << "within the limit";
+    EXPECT_EQ(net.queueLength(), 0u) << "a request within its time limit must be dropped";
     net.SendMsg(CG_Shop_Buy_Rqst(), 0);
-    EXPECT_EQ(net.queueLength(), 1u) << "without a limit nobody looks at the last time";
-    ASSERT_TRUE(untilEmpty());
-    pass(1.5);
+    EXPECT_EQ(net.queueLength(), 1u) << "a request without a time limit must be queued";
+    ASSERT_TRUE(waitForEmptyQueue());
+    runFor(1.5);
     net.SendMsg(CG_Shop_Buy_Rqst(), 2);
     EXPECT_EQ(net.queueLength(), 1u);
     net.StopHttp();
     net.SendMsg(CG_Ping_Rqst(), 0);
-    EXPECT_EQ(net.queueLength(), 1u) << "stopped";
+    EXPECT_EQ(net.queueLength(), 1u) << "a stopped queue must keep its requests";
 }
 
-TEST_F(NetManagerTest, AFullQueueStartsAnew) {
+TEST_F(NetManagerTest, AFullQueueIsClearedForTheNextRequest) {
     const std::vector<int> commands = MsgObjectFactory::RequestCommands();
     for (int i = 0; i < 100; ++i)
         net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(commands[static_cast<size_t>(i)]), 0);
@@ -121,77 +121,80 @@ TEST_F(NetManagerTest, AFullQueueStartsAnew) {
     EXPECT_EQ(net.queueLength(), 1u);
 }
 
-TEST_F(NetManagerTest, AnEmptyOrDamagedReplyIsNoReply) {
-    server.script({Does::Empty, Does::Garble});
+TEST_F(NetManagerTest, ARequestIsRepeatedAfterAnEmptyOrDamagedReply) {
+    server.script({Reaction::Empty, Reaction::Garble});
     net.SendMsg(CG_Ping_Rqst(), 0);
-    ASSERT_TRUE(untilEmpty());
+    ASSERT_TRUE(waitForEmptyQueue());
     const auto posts = server.posts();
     ASSERT_EQ(posts.size(), 3u);
-    EXPECT_EQ(posts[0].request.dump(), posts[2].request.dump()) << "sent again with its number";
+    EXPECT_EQ(posts[0].request.dump(), posts[2].request.dump()) << "the request must be repeated with the same number";
     EXPECT_THAT(replies, ElementsAre(10091));
 }
 
 TEST_F(NetManagerTest, SixFailuresInARowPauseTheQueue) {
-    server.script({Does::Close, Does::Close, Does::Close, Does::Close, Does::Close, Does::Hold});
+    server.script(
+        {Reaction::Close, Reaction::Close, Reaction::Close, Reaction::Close, Reaction::Close, Reaction::Hold});
     net.SendMsg(CG_Ping_Rqst(), 0);
-    ASSERT_TRUE(until([&] { return errors > 0; }));
-    ASSERT_TRUE(untilPosts(6));
-    EXPECT_EQ(notices, 1) << "at most one a second";
-    pass(5.9);
-    EXPECT_EQ(server.count(), 6u) << "a pause of 5 s lasts 6";
-    pass(0.2);
-    ASSERT_TRUE(untilEmpty());
+    ASSERT_TRUE(waitUntil([&] { return errors > 0; }));
+    ASSERT_TRUE(waitForPosts(6));
+    EXPECT_EQ(notices, 1) << "only one notice a second may show";
+    runFor(5.9);
+    EXPECT_EQ(server.count(), 6u) << "the pause must last six seconds";
+    runFor(0.2);
+    ASSERT_TRUE(waitForEmptyQueue());
     EXPECT_EQ(server.count(), 7u);
     EXPECT_EQ(errors, 1);
     EXPECT_THAT(replies, ElementsAre(10091));
 }
 
-TEST_F(NetManagerTest, ARequestThatIsNeverAnsweredReadablyIsDroppedWithAWord) {
-    server.script(std::vector<Does>(6, Does::Garble));
+TEST_F(NetManagerTest, ARequestWithoutReadableRepliesIsDroppedWithAnError) {
+    server.script(std::vector<Reaction>(6, Reaction::Garble));
     net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(10603 - 1), 0);
-    ASSERT_TRUE(untilEmpty());
-    EXPECT_GE(server.count(), 5u) << "the last one may be called off on its way";
+    ASSERT_TRUE(waitForEmptyQueue());
+    EXPECT_GE(server.count(), 5u) << "too few attempts were made";
     EXPECT_EQ(errors, 1);
     EXPECT_TRUE(replies.empty());
 }
 
-TEST_F(NetManagerTest, HttpErrorsAreSentAgainAfterAPause) {
-    server.script({Does::HttpError});
+TEST_F(NetManagerTest, ARequestIsRepeatedSomeTimeAfterAnHttpError) {
+    server.script({Reaction::HttpError});
     net.SendMsg(CG_Ping_Rqst(), 0);
-    ASSERT_TRUE(untilPosts(1));
-    untilEnd();
-    pass(3.9);
+    ASSERT_TRUE(waitForPosts(1));
+    waitForPostEnd();
+    runFor(3.9);
     EXPECT_EQ(server.count(), 1u);
-    pass(0.2);
-    ASSERT_TRUE(untilEmpty());
+    runFor(0.2);
+    ASSERT_TRUE(waitForEmptyQueue());
     EXPECT_EQ(server.count(), 2u);
     EXPECT_EQ(errors + notices, 0);
 }
 
-struct LastTry {
+struct GivenUpRequest {
     int command;
     bool dropped;
     int errors;
 };
-class GivingUp : public NetManagerTest, public testing::WithParamInterface<LastTry> {};
+class GivingUp : public NetManagerTest, public testing::WithParamInterface<GivenUpRequest> {};
 
-// Once a post ended with an HTTP error, the request doesn't survive its giving up; the ping and payments do.
-TEST_P(GivingUp, AfterAnHttpError) {
-    server.script({Does::HttpError, Does::Close, Does::Close, Does::Close, Does::Close, Does::Hold, Does::Hold});
+// A request that is given up is dropped if one of its posts has ended with an HTTP error. Pings and payments stay in
+// the queue.
+TEST_P(GivingUp, DropsRequestsExceptPingsAndPayments) {
+    server.script({Reaction::HttpError, Reaction::Close, Reaction::Close, Reaction::Close, Reaction::Close,
+                   Reaction::Hold, Reaction::Hold});
     net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(GetParam().command), 0);
-    ASSERT_TRUE(untilPosts(1));
-    untilEnd();
-    pass(4.1);
-    ASSERT_TRUE(until([&] { return net.queueLength() == 0 || errors > 0; }));
+    ASSERT_TRUE(waitForPosts(1));
+    waitForPostEnd();
+    runFor(4.1);
+    ASSERT_TRUE(waitUntil([&] { return net.queueLength() == 0 || errors > 0; }));
     EXPECT_EQ(net.queueLength(), GetParam().dropped ? 0u : 1u);
     EXPECT_EQ(errors, GetParam().errors);
 }
 INSTANTIATE_TEST_SUITE_P(Commands, GivingUp,
-                         testing::Values(LastTry{10602, true, 1}, LastTry{10090, false, 1}, LastTry{11602, false, 1},
-                                         LastTry{10113, true, 0}),
+                         testing::Values(GivenUpRequest{10602, true, 1}, GivenUpRequest{10090, false, 1},
+                                         GivenUpRequest{11602, false, 1}, GivenUpRequest{10113, true, 0}),
                          [](const auto& one) { return std::to_string(one.param.command); });
 
-TEST_F(NetManagerTest, SilenceIsWaitedForThreeSecondsAndTenForAPayment) {
+TEST_F(NetManagerTest, TheTimeoutIsThreeSecondsAndTenForPayments) {
     const struct {
         int command;
         double limit;
@@ -199,121 +202,124 @@ TEST_F(NetManagerTest, SilenceIsWaitedForThreeSecondsAndTenForAPayment) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.command);
         const size_t before = server.count();
-        server.script({Does::Hold});
+        server.script({Reaction::Hold});
         net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(one.command), 0);
-        ASSERT_TRUE(untilPosts(before + 1));
-        pass(one.limit - 0.1);
+        ASSERT_TRUE(waitForPosts(before + 1));
+        runFor(one.limit - 0.1);
         EXPECT_EQ(server.count(), before + 1);
-        pass(0.2);
-        ASSERT_TRUE(untilEmpty());
+        runFor(0.2);
+        ASSERT_TRUE(waitForEmptyQueue());
         EXPECT_EQ(server.count(), before + 2);
     }
     EXPECT_EQ(errors + notices, 0);
 }
 
-// A wall clock that is set back must not stop anything.
-TEST_F(NetManagerTest, PausesDontFollowTheWallClock) {
+// A wall clock that is set back must not prolong a pause.
+TEST_F(NetManagerTest, PausesDoNotFollowTheWallClock) {
     net.SleepHttp(2);
     net.SendMsg(CG_Ping_Rqst(), 0);
     Clock::setUtcMilliseconds(Clock::utcMilliseconds() - 3'600'000);
-    pass(2.9);
+    runFor(2.9);
     EXPECT_EQ(server.count(), 0u);
-    pass(0.2);
-    EXPECT_TRUE(untilEmpty());
+    runFor(0.2);
+    EXPECT_TRUE(waitForEmptyQueue());
     Clock::setUtcMilliseconds(Clock::utcMilliseconds() + 3'600'000);
 }
 
-// The frames stood still, and with them all that counts down.
-TEST_F(NetManagerTest, AfterASleepEverybodyCatchesUp) {
+// While the device sleeps there are no frames, so all countdowns stand still.
+TEST_F(NetManagerTest, CatchUpHandlerRunsAfterTheDeviceSlept) {
     Clock::followRealTime();
     NetManager awake;
-    int asked = 0;
-    awake.CatchUpHandler.add([&] { ++asked; });
+    int catchUps = 0;
+    awake.CatchUpHandler.add([&] { ++catchUps; });
     const auto frameAfter = [&](int milliseconds) {
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
         engine::Loop::frame();
         awake.NetUpdate();
     };
     frameAfter(100);
-    EXPECT_EQ(asked, 0);
+    EXPECT_EQ(catchUps, 0);
     frameAfter(2300);
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(catchUps, 1);
     frameAfter(100);
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(catchUps, 1);
     Clock::stepByHand(0);
 }
 
 TEST_F(NetManagerTest, ListenersMayClearTheQueue) {
     net.LongTimeMsgHandler.add([&] { net.ResetQueue(); });
-    server.script({Does::Close, Does::Close, Does::Close, Does::Close, Does::Close});
+    server.script({Reaction::Close, Reaction::Close, Reaction::Close, Reaction::Close, Reaction::Close});
     net.SendMsg(CG_Ping_Rqst(), 0);
-    ASSERT_TRUE(untilEmpty());
+    ASSERT_TRUE(waitForEmptyQueue());
     for (int i = 0; i < 10; ++i) step(0.05);
     EXPECT_EQ(notices, 1);
     EXPECT_TRUE(replies.empty());
 }
 
-// What the bus hears of a reply body: compiled replies as "<id>", raw payloads as "raw <id>".
+// Records what listeners receive of a reply body: "10603" for a decoded reply, "raw 10603" for its undecoded text.
 class ReplyBodies : public NetManagerTest {
   protected:
     ReplyBodies() {
         net.MessageHandler.add([this](const HttpMsgRspdBase& reply) {
-            heard.push_back(std::to_string(reply.GetCMD()));
+            received.push_back(std::to_string(reply.GetCMD()));
             if (reply.errorCode == 13) throw std::runtime_error("a listener fails");
         });
         for (const int command : {10603, 10104, 10095, 77777})
-            EventCtrl::inst().AddHandler<std::string>(
-                command, {[this, command](const std::string&) { heard.push_back("raw " + std::to_string(command)); }});
+            EventCtrl::inst().AddHandler<std::string>(command, {[this, command](const std::string&) {
+                                                          received.push_back("raw " + std::to_string(command));
+                                                      }});
     }
     ~ReplyBodies() override { EventCtrl::inst().Cleanup(); }
-    std::vector<std::string> hear(const std::string& json) {
-        heard.clear();
+    std::vector<std::string> receive(const std::string& json) {
+        received.clear();
         net.ParseMsg(MsgHelper::EncodeBase64String(json));
-        return heard;
+        return received;
     }
-    std::vector<std::string> heard;
+    std::vector<std::string> received;
 };
 
 TEST_F(ReplyBodies, AreDeliveredInTheirOrder) {
-    EXPECT_THAT(hear(R"([{"c":10603,"r":"{\"c\":0}"},{"c":"10104","r":"{}"}])"),
+    EXPECT_THAT(receive(R"([{"c":10603,"r":"{\"c\":0}"},{"c":"10104","r":"{}"}])"),
                 ElementsAre("10603", "raw 10603", "10104", "raw 10104"));
-    EXPECT_THAT(hear(R"({"c":10603,"r":"{}"})"), ElementsAre("10603", "raw 10603"));
-    EXPECT_THAT(hear(R"([{"c":10603,"r":"{}"},{"c":10104},{"c":10104,"r":"{}"}])"), ElementsAre("10603", "raw 10603"))
-        << "an entry without its parts ends the body";
-    EXPECT_THAT(hear(R"([{"c":77777,"r":"{}"},{"c":10104,"r":"no JSON"},{"c":10104,"r":"[]"}])"),
+    EXPECT_THAT(receive(R"({"c":10603,"r":"{}"})"), ElementsAre("10603", "raw 10603"));
+    EXPECT_THAT(receive(R"([{"c":10603,"r":"{}"},{"c":10104},{"c":10104,"r":"{}"}])"),
+                ElementsAre("10603", "raw 10603"))
+        << "the rest of a body must be ignored after an incomplete entry";
+    EXPECT_THAT(receive(R"([{"c":77777,"r":"{}"},{"c":10104,"r":"no JSON"},{"c":10104,"r":"[]"}])"),
                 ElementsAre("raw 77777", "raw 10104", "10104", "raw 10104"));
-    EXPECT_THAT(hear(R"([{"c":10603,"r":"{\"c\":13}"},{"c":10104,"r":"{}"}])"),
+    EXPECT_THAT(receive(R"([{"c":10603,"r":"{\"c\":13}"},{"c":10104,"r":"{}"}])"),
                 ElementsAre("10603", "raw 10603", "10104", "raw 10104"))
-        << "what a listener throws costs nobody else";
-    EXPECT_THAT(hear("[{"), ElementsAre());
-    net.ParseMsg(R"({"c":10603,"r":"{}"})");  // never scrambled
-    EXPECT_THAT(heard, ElementsAre());
+        << "an exception in one listener must not affect the others";
+    EXPECT_THAT(receive("[{"), ElementsAre());
+    net.ParseMsg(R"({"c":10603,"r":"{}"})");  // not scrambled, so it is ignored
+    EXPECT_THAT(received, ElementsAre());
 }
 
-TEST_F(ReplyBodies, TheHeartbeatsNewsGoToTheirFeatures) {
+TEST_F(ReplyBodies, HeartbeatNewsReachTheirFeatures) {
     std::string news;
     net.GuildEventHandler.add([&] { news += "guild "; });
     net.FriendEventHandler.add([&] { news += "friend "; });
     net.MailEventHandler.add([&] { news += "mail "; });
-    EXPECT_THAT(hear(R"({"c":10095,"r":"{\"h\":2,\"i\":0,\"j\":1}"})"), ElementsAre("raw 10095"));
+    EXPECT_THAT(receive(R"({"c":10095,"r":"{\"h\":2,\"i\":0,\"j\":1}"})"), ElementsAre("raw 10095"));
     EXPECT_EQ(news, "guild mail ");
 }
 
 class Heartbeat : public NetManagerTest {
   protected:
     Heartbeat() {
-        plan.beats = true;
+        plan.isNeeded = true;
         net.HeartbeatHandler.set(engine::Action<HeartbeatPlan&>([this](HeartbeatPlan& now) { now = plan; }));
     }
-    // When heartbeats were posted, in half seconds from now. Two have gone by since the queue was made.
-    std::vector<double> beats(double seconds) {
+    // Runs for some seconds. Returns when heartbeats were posted, in seconds from now, rounded to half seconds. The
+    // constructor has already run for two seconds.
+    std::vector<double> heartbeatTimes(double seconds) {
         std::vector<double> times;
         const double begin = Clock::sinceStart();
         while (Clock::sinceStart() < begin + seconds - 0.001) {
             step(0.1);
             if (net.queueLength() == 0) continue;
             const size_t before = server.count();
-            EXPECT_TRUE(untilEmpty());
+            EXPECT_TRUE(waitForEmptyQueue());
             if (server.count() > before && server.posts().back().command == 10094)
                 times.push_back(std::round((Clock::sinceStart() - begin) * 2) / 2);
         }
@@ -322,10 +328,10 @@ class Heartbeat : public NetManagerTest {
     HeartbeatPlan plan;
 };
 
-TEST_F(Heartbeat, ComesEveryFiveSecondsAndHandsBackWhatItGot) {
+TEST_F(Heartbeat, IsSentEveryFiveSecondsWithTheLastNumbers) {
     server.payloads[10094] = R"({"f":11,"g":22,"k":33})";
     plan.guildId = "g7";
-    EXPECT_THAT(beats(9), ElementsAre(3, 8));
+    EXPECT_THAT(heartbeatTimes(9), ElementsAre(3, 8));
     const auto posts = server.posts();
     EXPECT_EQ(posts[0].request.find("c"), nullptr);
     EXPECT_EQ(posts[1].request.find("c")->toInt(), 11);
@@ -335,26 +341,26 @@ TEST_F(Heartbeat, ComesEveryFiveSecondsAndHandsBackWhatItGot) {
     EXPECT_TRUE(replies.empty());
 }
 
-TEST_F(Heartbeat, KeepsOutOfTheWay) {
-    EXPECT_THAT(beats(2.8), ElementsAre());
+TEST_F(Heartbeat, IsSentOnlyWhenNeededAndNotSoonAfterARequest) {
+    EXPECT_THAT(heartbeatTimes(2.8), ElementsAre());
     net.SendMsg(CG_Ping_Rqst(), 0);
-    EXPECT_THAT(beats(1.5), ElementsAre(1)) << "a second after any other request";
-    plan.beats = false;
-    EXPECT_THAT(beats(20), ElementsAre());
-    plan.beats = true;
-    EXPECT_EQ(beats(1).size(), 1u);
+    EXPECT_THAT(heartbeatTimes(1.5), ElementsAre(1)) << "a heartbeat must wait a second after any other request";
+    plan.isNeeded = false;
+    EXPECT_THAT(heartbeatTimes(20), ElementsAre());
+    plan.isNeeded = true;
+    EXPECT_EQ(heartbeatTimes(1).size(), 1u);
     plan.isBattleOpening = true;
-    EXPECT_EQ(beats(6).size(), 2u) << "an invitation is open";
+    EXPECT_EQ(heartbeatTimes(6).size(), 2u) << "heartbeats must be more frequent while an invitation is open";
 }
 
-TEST_F(Heartbeat, IsNeverSentAgain) {
-    for (const Does fault : {Does::Close, Does::HttpError, Does::Hold}) {
+TEST_F(Heartbeat, IsNeverRepeated) {
+    for (const Reaction fault : {Reaction::Close, Reaction::HttpError, Reaction::Hold}) {
         const size_t before = server.count();
         server.script({fault});
-        pass(5);
-        ASSERT_TRUE(untilPosts(before + 1));
-        if (fault == Does::Hold) pass(2.5);
-        ASSERT_TRUE(untilEmpty());
+        runFor(5);
+        ASSERT_TRUE(waitForPosts(before + 1));
+        if (fault == Reaction::Hold) runFor(2.5);
+        ASSERT_TRUE(waitForEmptyQueue());
         EXPECT_EQ(server.count(), before + 1);
         EXPECT_EQ(errors + notices, 0);
     }

@@ -10,10 +10,10 @@
 
 #include "common/wire/codec.h"
 
-// A server that does with each post what the test wants, in the order given; what follows is answered.
+// A server that reacts to the first posts as the test has set by script(), and answers all others.
 class ScriptedServer {
   public:
-    enum class Does { Answer, Empty, Garble, HttpError, Close, Hold };
+    enum class Reaction { Answer, Empty, Garble, HttpError, Close, Hold };
     struct Post {
         int command;
         JsonData request;
@@ -22,9 +22,9 @@ class ScriptedServer {
 
     ScriptedServer() {
         m_http.new_task_queue = [] { return new httplib::ThreadPool(16); };
-        m_http.set_keep_alive_max_count(1);  // an idle connection would hold up the end
+        m_http.set_keep_alive_max_count(1);  // an idle connection would delay the end of the test
         m_http.Post("/game", [this](const httplib::Request& request, httplib::Response& response) {
-            answer(request, response);
+            handlePost(request, response);
         });
         m_port = m_http.bind_to_any_port("127.0.0.1");
         m_thread = std::thread([this] { m_http.listen_after_bind(); });
@@ -33,7 +33,7 @@ class ScriptedServer {
     ~ScriptedServer() {
         {
             const std::lock_guard lock(m_mutex);
-            m_ends = true;
+            m_stopping = true;
         }
         m_released.notify_all();
         m_http.stop();
@@ -41,9 +41,9 @@ class ScriptedServer {
     }
 
     std::string url() const { return "http://127.0.0.1:" + std::to_string(m_port) + "/game?v=1"; }
-    void script(const std::vector<Does>& next) {
+    void script(const std::vector<Reaction>& next) {
         const std::lock_guard lock(m_mutex);
-        m_next.assign(next.rbegin(), next.rend());
+        m_reactions.assign(next.rbegin(), next.rend());
     }
     size_t count() const {
         const std::lock_guard lock(m_mutex);
@@ -53,27 +53,27 @@ class ScriptedServer {
         const std::lock_guard lock(m_mutex);
         return m_posts;
     }
-    // The payload of the answer to a command; "{}" otherwise.
+    // Payloads of replies, by the command of the request. "{}" for all others.
     std::map<int, std::string> payloads;
 
   private:
-    void answer(const httplib::Request& request, httplib::Response& response) {
+    void handlePost(const httplib::Request& request, httplib::Response& response) {
         std::unique_lock lock(m_mutex);
         const int command = std::stoi(request.get_param_value("c"));
         std::string fault;
         m_posts.push_back({command, JsonData::parse(MsgHelper::DecodeBase64String(request.get_param_value("r")), fault),
                            request.get_header_value("x-user-token"), request.target});
-        Does does = Does::Answer;
-        if (!m_next.empty()) {
-            does = m_next.back();
-            m_next.pop_back();
+        Reaction reaction = Reaction::Answer;
+        if (!m_reactions.empty()) {
+            reaction = m_reactions.back();
+            m_reactions.pop_back();
         }
-        if (does == Does::HttpError) response.status = 503;
-        if (does == Does::Garble) response.set_content("<html>log in to this network</html>", "text/plain");
-        if (does == Does::Hold) m_released.wait(lock, [this] { return m_ends; });
-        if (does == Does::Close)
+        if (reaction == Reaction::HttpError) response.status = 503;
+        if (reaction == Reaction::Garble) response.set_content("<html>log in to this network</html>", "text/plain");
+        if (reaction == Reaction::Hold) m_released.wait(lock, [this] { return m_stopping; });
+        if (reaction == Reaction::Close)
             response.set_content_provider(9, "text/plain", [](size_t, size_t, httplib::DataSink&) { return false; });
-        if (does != Does::Answer) return;
+        if (reaction != Reaction::Answer) return;
         const auto payload = payloads.find(command);
         response.set_content(MsgHelper::EncodeBase64String(
                                  MsgHelper::EncodeMsg(command + 1, payload == payloads.end() ? "{}" : payload->second)),
@@ -85,7 +85,7 @@ class ScriptedServer {
     int m_port = 0;
     mutable std::mutex m_mutex;
     std::condition_variable m_released;
-    bool m_ends = false;
-    std::vector<Does> m_next;  // the next one last
+    bool m_stopping = false;
+    std::vector<Reaction> m_reactions;  // in reverse order
     std::vector<Post> m_posts;
 };

@@ -1,21 +1,20 @@
 #include "client/account/game_ad_manager.h"
-#include "engine/sdk/native_sdk.h"
+#include "engine/sdk/simulated_sdk.h"
 #include "tests/play/play_test.h"
 
-// An advert watched to its end earns its reward, and the next one has to wait a while.
-TEST_F(PlayTest, AdvertsEarnARewardAndCoolDown) {
-    Practice& game = start();
+TEST_F(PlayTest, AdvertsGiveARewardAndThenHaveACooldown) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     GameAdManager& adverts = GameAdManager::inst();
     const auto ended = [&] { return game.server().requestCount(11502); };
 
-    engine::NativeSdk::choices().watchAdvert = false;
+    engine::SimulatedSdk::choices().watchesAdvert = false;
     adverts.playAdReward(EAdType::FreeChest, 0);
     game.run(3);
     EXPECT_EQ(game.server().requestCount(11500), 1);
-    EXPECT_EQ(ended(), 0) << "closed early, it earns nothing";
+    EXPECT_EQ(ended(), 0) << "an advert that was closed early must bring no reward";
 
-    engine::NativeSdk::choices().watchAdvert = true;
+    engine::SimulatedSdk::choices().watchesAdvert = true;
     adverts.playAdReward(EAdType::FreeChest, 0);
     ASSERT_TRUE(game.waitFor([&] { return ended() == 1; }));
     adverts.playAdReward(EAdType::FreeChest, 0);
@@ -23,7 +22,7 @@ TEST_F(PlayTest, AdvertsEarnARewardAndCoolDown) {
     ASSERT_TRUE(game.shows("MsgBoxView"));
     const std::string first = game.text("MsgBoxView/contentText");
     game.run(2);
-    EXPECT_NE(game.text("MsgBoxView/contentText"), first) << "the seconds count down";
+    EXPECT_NE(game.text("MsgBoxView/contentText"), first) << "the dialog must count down the seconds";
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MsgBoxView"); }, 600));
     adverts.playAdReward(EAdType::FreeChest, 0);
     EXPECT_TRUE(game.waitFor([&] { return ended() == 2; }));

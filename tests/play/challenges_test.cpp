@@ -1,4 +1,4 @@
-// Challenges as a player meets them: the hall, a run with its fights, and what it brings, whatever happens on the way.
+// Challenges: the list of challenges, a run with its fights, and its rewards, also with network faults and restarts.
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
@@ -12,9 +12,9 @@
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/player.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
@@ -25,235 +25,237 @@ int gold() {
     return gameDataPorx::inst()._data.coin;
 }
 
-// Ends the fight that runs by the server's order.
-void order(Practice& game, const char* outcome) {
+// Makes the server end the fight: `outcome` is "win" or "lose".
+void forceOutcome(TestGame& game, const char* outcome) {
     CG_Fight_GmCmd_Rqst command;
     command.cmd = outcome;
     command.Send(0);
     game.run(0.5);
 }
 
-// What the town has to tell or to give lies over the lobby or the hall. False when there is nothing.
-bool readNews(Practice& game) {
+// Closes one window that opened by itself over the lobby or the list of challenges. Returns false if there is none.
+bool closeNextPopup(TestGame& game) {
     for (const char* place : {"GuideView/window", "OpenBoxView/okBtn", "OpenBoxView/skipBtn", "OpenBoxView/mask"})
         if (game.shows(place)) return game.tap(place), true;
     uiWindowManager& windows = uiWindowManager::inst();
     if (windows.IsOnTop("MainView") || windows.IsOnTop("ChallengeView")) return false;
-    game.back();
+    game.pressBack();
     return true;
 }
-void readAllNews(Practice& game) {
-    int calm = 0;
-    for (int tries = 0; tries < 100 && calm < 5; ++tries, game.run(0.5)) calm = readNews(game) ? 0 : calm + 1;
+void closeAllPopups(TestGame& game) {
+    int quietChecks = 0;
+    for (int attempt = 0; attempt < 100 && quietChecks < 5; ++attempt, game.run(0.5))
+        quietChecks = closeNextPopup(game) ? 0 : quietChecks + 1;
 }
 
 class Challenges : public PlayTest {
   protected:
-    void begin(std::initializer_list<std::string> orders = {}) {
-        m_play = &start();
+    void startGame(std::initializer_list<std::string> commands = {}) {
+        m_game = &start();
         ASSERT_TRUE(game().enterGame());
-        game().debug({"cup 400", "coin 5000", "gem 500"});
-        game().debug(orders);
+        game().runDebugCommands({"cup 400", "coin 5000", "gem 500"});
+        game().runDebugCommands(commands);
         ActivityProxy::inst().ActivityDataRqst();
         game().run(1);
-        readAllNews(game());
-        ASSERT_TRUE(enterHall());
+        closeAllPopups(game());
+        ASSERT_TRUE(openChallengeList());
     }
-    bool enterHall() {
+    bool openChallengeList() {
         ActivitySys::inst().ShowChallengeView();
-        readAllNews(game());
+        closeAllPopups(game());
         return game().shows("ChallengeView/list/0");
     }
-    Practice& game() { return *m_play; }
-    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 20); }
-    bool appears(const char* window) {
-        const bool there = soon([&] { return game().shows(window); });
+    TestGame& game() { return *m_game; }
+    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 20); }
+    bool waitForWindow(const char* window) {
+        const bool there = happensSoon([&] { return game().shows(window); });
         game().run(0.7);
         return there;
     }
-    void fight(const char* button, const char* outcome, const char* then) {
+    void playFight(const char* button, const char* outcome, const char* nextWindow) {
         ASSERT_TRUE(game().tap(button));
         ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 60));
-        for (int i = 0; i < 100 && !game().shows(then); ++i) order(game(), outcome);
-        ASSERT_TRUE(appears(then));
+        for (int i = 0; i < 100 && !game().shows(nextWindow); ++i) forceOutcome(game(), outcome);
+        ASSERT_TRUE(waitForWindow(nextWindow));
     }
-    void closeGifts() {
-        ASSERT_TRUE(appears("OpenBoxView"));
+    void closeRewards() {
+        ASSERT_TRUE(waitForWindow("OpenBoxView"));
         if (game().shows("OpenBoxView/skipBtn")) game().tap("OpenBoxView/skipBtn");
-        ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView/okBtn"); }));
+        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/okBtn"); }));
         game().run(1);
         ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
         game().run(0.5);
     }
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
-TEST_F(Challenges, ARunLeadsFromTheHallToItsChest) {
-    begin();
+TEST_F(Challenges, ARunEndsWithItsChest) {
+    startGame();
     const int before = gold();
     EXPECT_TRUE(game().shows("ChallengeView/list/1/locakTxt"));
     EXPECT_TRUE(game().tap("ChallengeView/list/1"));
-    EXPECT_FALSE(game().shows("ChallengeExplainView")) << "the final one is locked";
-    ASSERT_TRUE(game().tap("ChallengeView/list/0") && appears("ChallengeExplainView"));
+    EXPECT_FALSE(game().shows("ChallengeExplainView")) << "the final challenge must be locked";
+    ASSERT_TRUE(game().tap("ChallengeView/list/0") && waitForWindow("ChallengeExplainView"));
     EXPECT_EQ(game().text("ChallengeExplainView/joinFeeGemCountTxt"), "200");
-    ASSERT_TRUE(game().tap("ChallengeExplainView/joinBtn") && appears("ChallengeInfoView"));
+    ASSERT_TRUE(game().tap("ChallengeExplainView/joinBtn") && waitForWindow("ChallengeInfoView"));
     EXPECT_FALSE(game().shows("ChallengeExplainView"));
     EXPECT_EQ(gold(), before - 200);
 
-    ASSERT_NO_FATAL_FAILURE(fight("ChallengeInfoView/fightBtn", "win", "ChallengeWinView"));
+    ASSERT_NO_FATAL_FAILURE(playFight("ChallengeInfoView/fightBtn", "win", "ChallengeWinView"));
     EXPECT_EQ(game().text("ChallengeWinView/content/cardAddNum"), "+2");
     EXPECT_EQ(game().text("ChallengeWinView/content/goldAddNum"), "+10");
-    ASSERT_TRUE(game().tap("ChallengeWinView/okBtn") && appears("ChallengeInfoView"));
+    ASSERT_TRUE(game().tap("ChallengeWinView/okBtn") && waitForWindow("ChallengeInfoView"));
     EXPECT_EQ(game().text("ChallengeInfoView/winCount"), "1");
     EXPECT_EQ(game().text("ChallengeInfoView/goldCountTxt"), "x50");
     EXPECT_EQ(game().text("ChallengeInfoView/nextGoldCountTxt"), "+50");
-    ASSERT_NO_FATAL_FAILURE(fight("ChallengeInfoView/fightBtn", "lose", "ChallengeInfoView"));
+    ASSERT_NO_FATAL_FAILURE(playFight("ChallengeInfoView/fightBtn", "lose", "ChallengeInfoView"));
     EXPECT_FALSE(game().shows("ChallengeInfoView/lastMalletTxt"));
-    ASSERT_NO_FATAL_FAILURE(fight("ChallengeInfoView/fightBtn", "lose", "ChallengeInfoView"));
+    ASSERT_NO_FATAL_FAILURE(playFight("ChallengeInfoView/fightBtn", "lose", "ChallengeInfoView"));
     EXPECT_TRUE(game().shows("ChallengeInfoView/lastMalletTxt"));
 
-    // He has a look at the town, and finds the run where it was.
-    game().back();
-    ASSERT_TRUE(enterHall());
+    // The run continues after a visit to the lobby.
+    game().pressBack();
+    ASSERT_TRUE(openChallengeList());
     EXPECT_EQ(game().text("ChallengeView/list/0/winTimesTxt"), "1");
-    game().back();
+    game().pressBack();
     game().run(0.5);
     EXPECT_FALSE(game().shows("ChallengeView"));
-    ASSERT_TRUE(enterHall() && game().tap("ChallengeView/list/0") && appears("ChallengeInfoView"));
-    ASSERT_NO_FATAL_FAILURE(fight("ChallengeInfoView/fightBtn", "lose", "ChallengeInfoView"));
+    ASSERT_TRUE(openChallengeList() && game().tap("ChallengeView/list/0") && waitForWindow("ChallengeInfoView"));
+    ASSERT_NO_FATAL_FAILURE(playFight("ChallengeInfoView/fightBtn", "lose", "ChallengeInfoView"));
     EXPECT_FALSE(game().shows("ChallengeInfoView/fightBtn"));
     const int after = gold();
     ASSERT_TRUE(game().tap("ChallengeInfoView/openChestClick"));
-    ASSERT_NO_FATAL_FAILURE(closeGifts());
+    ASSERT_NO_FATAL_FAILURE(closeRewards());
     EXPECT_EQ(gold(), after + 50);
     EXPECT_EQ(challenges().currentType, EChallengeType::None);
     EXPECT_TRUE(game().shows("ChallengeView") && !game().shows("ChallengeInfoView"));
-    EXPECT_EQ(challenges().commonChallenge->runsLeft, 1) << "today";
+    EXPECT_EQ(challenges().commonChallenge->runsLeft, 1) << "one more run must be possible today";
 }
 
-TEST_F(Challenges, InviteWhoeverHasComeSoFarUntilHeWantsNoMore) {
+TEST_F(Challenges, AreOfferedUntilThePlayerOptsOut) {
     const std::string kept = folder();
-    const auto isInvited = [&](Practice& game) {
+    const auto isInvited = [&](TestGame& game) {
         for (int second = 0; second < 25; ++second) {
             if (game.shows("ChallengeJoinView")) return true;
-            if (!game.closeNews()) game.openChests();
+            if (!game.closePopup()) game.openChests();
             game.run(1);
         }
         return false;
     };
-    ASSERT_TRUE(Practice::earlier([&] {
-        Practice game({.folder = kept});
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game({.folder = kept});
         if (!game.enterGame()) return false;
-        game.debug({"cup 400"});
-        game.settle();
+        game.runDebugCommands({"cup 400"});
+        game.closePopups();
         game.openChests();
         if (!isInvited(game) || !game.tap("ChallengeJoinView/double_cancelBtn")) return false;
         game.run(1);
         return !game.shows("ChallengeJoinView");
     }));
-    ASSERT_TRUE(Practice::earlier([&] {
-        Practice game({.folder = kept});
-        return game.enterGame() && isInvited(game) && game.tap("ChallengeJoinView/notipbtn") && (game.back(), true);
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game({.folder = kept});
+        return game.enterGame() && isInvited(game) && game.tap("ChallengeJoinView/notipbtn") &&
+               (game.pressBack(), true);
     }));
-    Practice& game = start({.folder = kept});
+    TestGame& game = start({.folder = kept});
     ASSERT_TRUE(game.enterGame());
     EXPECT_FALSE(isInvited(game));
 }
 
 TEST_F(Challenges, ATimedModeHasAPrizeForEachWin) {
-    begin({"mode 3"});
+    startGame({"mode 3"});
     const int before = gold();
-    ASSERT_TRUE(game().tap("ChallengeView/list/2") && appears("ChallengeCopyExplainView"));
-    ASSERT_TRUE(game().tap("ChallengeCopyExplainView/freejoinBtn") && appears("ChallengeCopyInfoView"));
-    ASSERT_NO_FATAL_FAILURE(fight("ChallengeCopyInfoView/fightBtn", "win", "ChallengeCopyInfoView"));
-    ASSERT_TRUE(game().shows("ChallengeRewardInfoView")) << "the prize makes itself known";
+    ASSERT_TRUE(game().tap("ChallengeView/list/2") && waitForWindow("ChallengeCopyExplainView"));
+    ASSERT_TRUE(game().tap("ChallengeCopyExplainView/freejoinBtn") && waitForWindow("ChallengeCopyInfoView"));
+    ASSERT_NO_FATAL_FAILURE(playFight("ChallengeCopyInfoView/fightBtn", "win", "ChallengeCopyInfoView"));
+    ASSERT_TRUE(game().shows("ChallengeRewardInfoView")) << "the window of the prize must open by itself";
     EXPECT_EQ(game().text("ChallengeRewardInfoView/number"), "100");
     ASSERT_TRUE(game().tap("ChallengeRewardInfoView/icon"));
-    ASSERT_NO_FATAL_FAILURE(closeGifts());
+    ASSERT_NO_FATAL_FAILURE(closeRewards());
     EXPECT_EQ(gold(), before + 100);
-    EXPECT_FALSE(game().shows("ChallengeRewardInfoView")) << "nothing is left to take";
-    ASSERT_TRUE(game().tap("ChallengeCopyInfoView/rewardsList/0") && appears("ChallengeRewardInfoView"));
+    EXPECT_FALSE(game().shows("ChallengeRewardInfoView")) << "without an unclaimed prize the window must stay closed";
+    ASSERT_TRUE(game().tap("ChallengeCopyInfoView/rewardsList/0") && waitForWindow("ChallengeRewardInfoView"));
     EXPECT_EQ(game().text("ChallengeRewardInfoView/number"), "1");
-    game().back();
+    game().pressBack();
     game().run(0.3);
     EXPECT_TRUE(game().shows("ChallengeCopyInfoView") && !game().shows("ChallengeRewardInfoView"));
 
     for (int loss = 0; loss < 3; ++loss)
-        ASSERT_NO_FATAL_FAILURE(fight("ChallengeCopyInfoView/fightBtn", "lose", "ChallengeCopyInfoView"));
+        ASSERT_NO_FATAL_FAILURE(playFight("ChallengeCopyInfoView/fightBtn", "lose", "ChallengeCopyInfoView"));
     EXPECT_FALSE(game().shows("ChallengeCopyInfoView/fightBtn"));
-    ASSERT_TRUE(game().tap("ChallengeCopyInfoView/returnBtn") && enterHall());
-    ASSERT_TRUE(game().tap("ChallengeView/list/2") && appears("ChallengeCopyExplainView"));
+    ASSERT_TRUE(game().tap("ChallengeCopyInfoView/returnBtn") && openChallengeList());
+    ASSERT_TRUE(game().tap("ChallengeView/list/2") && waitForWindow("ChallengeCopyExplainView"));
     EXPECT_EQ(game().text("ChallengeCopyExplainView/joinFeeGemCountTxt"), "60");
 
-    // The mode closes while he reads.
+    // The mode closes while its window is open.
     const int left = challenges().GetTimedMode(EMatchType::Mirror)->remainTime;
-    game().debug({"time " + std::to_string(left)});
+    game().runDebugCommands({"time " + std::to_string(left)});
     ActivityProxy::inst().ActivityDataRqst();
-    ASSERT_TRUE(soon([&] { return !game().shows("ChallengeCopyExplainView"); }));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("ChallengeCopyExplainView"); }));
     EXPECT_FALSE(game().shows("ChallengeView/list/2"));
 }
 
-class TroubledChallenge : public Challenges, public testing::WithParamInterface<Mishap> {};
+class ChallengeWithReplyFaults : public Challenges, public testing::WithParamInterface<ReplyFault> {};
 
-TEST_P(TroubledChallenge, CostsAndBringsOnce) {
-    begin();
+TEST_P(ChallengeWithReplyFaults, IsPaidAndRewardedOnce) {
+    startGame();
     const int before = gold();
-    const auto during = [&](int command, const char* button, const std::function<bool()>& isDone) {
-        server::Misbehaviour trouble = GetParam().kind;
-        trouble.command = command;
-        game().server().misbehave(trouble);
+    const auto tapWithFaults = [&](int command, const char* button, const std::function<bool()>& isDone) {
+        server::InjectedFaults fault = GetParam().faults;
+        fault.command = command;
+        game().server().injectFaults(fault);
         game().tap(button);
-        if (game().shows(button)) game().tap(button);  // he is in a hurry
+        if (game().shows(button)) game().tap(button);  // a second, impatient tap
         game().run(GetParam().seconds);
-        game().server().misbehave({});
-        for (int tries = 0; tries < 3 && !isDone(); ++tries) {
+        game().server().injectFaults({});
+        for (int attempt = 0; attempt < 3 && !isDone(); ++attempt) {
             if (game().shows(button)) game().tap(button);
             game().run(5);
         }
         EXPECT_TRUE(isDone());
     };
-    ASSERT_TRUE(game().tap("ChallengeView/list/0") && appears("ChallengeExplainView"));
-    during(CG_Activity_ChallengeStart_Rqst::wCmd, "ChallengeExplainView/joinBtn",
-           [] { return challenges().currentType == EChallengeType::Common; });
-    Caller same(game().server());
-    same.token = AccountProx::inst().account.token;
-    EXPECT_EQ(same.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200);
+    ASSERT_TRUE(game().tap("ChallengeView/list/0") && waitForWindow("ChallengeExplainView"));
+    tapWithFaults(CG_Activity_ChallengeStart_Rqst::wCmd, "ChallengeExplainView/joinBtn",
+                  [] { return challenges().currentType == EChallengeType::Common; });
+    TestClient sameAccount(game().server());
+    sameAccount.token = AccountProx::inst().account.token;
+    EXPECT_EQ(sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200);
 
-    game().debug({"losses 3"});
+    game().runDebugCommands({"losses 3"});
     ActivityProxy::inst().GetActivityChallengeData();
     ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, false, false);
-    ASSERT_TRUE(appears("ChallengeInfoView/openChestClick"));
-    during(CG_Activity_ChallengeReward_Rqst::wCmd, "ChallengeInfoView/openChestClick",
-           [] { return challenges().currentType == EChallengeType::None; });
-    EXPECT_EQ(same.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200 + 40);
+    ASSERT_TRUE(waitForWindow("ChallengeInfoView/openChestClick"));
+    tapWithFaults(CG_Activity_ChallengeReward_Rqst::wCmd, "ChallengeInfoView/openChestClick",
+                  [] { return challenges().currentType == EChallengeType::None; });
+    EXPECT_EQ(sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200 + 40);
 }
 
-INSTANTIATE_TEST_SUITE_P(Replies, TroubledChallenge, mishaps(), nameOfMishap);
-INSTANTIATE_TEST_SUITE_P(Refusals, TroubledChallenge,
-                         testing::Values(Mishap{"Refused", {.refuseShare = 1, .times = 1}, 3}), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, ChallengeWithReplyFaults, replyFaults(), replyFaultName);
+INSTANTIATE_TEST_SUITE_P(Refusals, ChallengeWithReplyFaults,
+                         testing::Values(ReplyFault{"Refused", {.refuseShare = 1, .times = 1}, 3}), replyFaultName);
 
-// ---- Whole runs, with something in the way at each step
+// ---- Whole runs, with a fault at each step
 
-enum class Strike { NoNetwork, NoServer, Killed };
+enum class RunFault { NoNetwork, ServerRestart, Killed };
 
-struct Plan {
+struct RunCase {
     const char* name;
-    int kind;  // of the timed mode, or of the challenge
+    int challengeType;  // EMatchType of a timed mode, or EChallengeType of a permanent challenge
     bool wins;
-    Strike trouble;
+    RunFault fault;
 };
 
-// What a run has been through, over all starts of the game.
-class Diary {
+// The steps of a run that have been played, kept in a file over restarts of the game.
+class EventLog {
   public:
-    explicit Diary(std::string file) : m_file(std::move(file)) {
+    explicit EventLog(std::string file) : m_file(std::move(file)) {
         std::ifstream in(m_file);
         for (std::string line; std::getline(in, line);) lines.insert(line);
     }
     bool has(const std::string& line) const { return lines.contains(line); }
-    // False when it stood there already.
+    // Returns false if the line was already written.
     bool write(const std::string& line) {
         if (!lines.insert(line).second) return false;
         std::ofstream(m_file, std::ios::app) << line << std::endl;
@@ -271,139 +273,145 @@ class Diary {
     const std::string m_file;
 };
 
-// Plays a run as its player does, always the next thing that the screen offers.
-class Runner {
+// Plays a challenge by always doing the next thing that the screen offers.
+class ChallengePlayer {
   public:
-    Runner(Practice& game, const Plan& plan) : m_game(game), m_plan(plan) {}
+    ChallengePlayer(TestGame& game, const RunCase& runCase) : m_game(game), m_case(runCase) {}
 
-    // One thing, which it names; "over" once nothing is left to do.
+    // Does one step and returns its name, or "over" if nothing is left to do.
     std::string step() {
-        if (m_game.shows("MsgBoxView/okBtn")) return did("a question", "MsgBoxView/okBtn");
-        if (m_game.shows("OpenBoxView")) return unpack();
-        if (m_game.shows("MatchingBattleView")) return waits("the search");
-        if (GamePlayController::isInBattle && !m_game.shows("ChallengeWinView")) return fight();
-        if (m_game.shows("ChallengeWinView")) return did("a win", "ChallengeWinView/okBtn");
-        if (m_game.shows("ChallengeRewardInfoView")) return did("a prize", "ChallengeRewardInfoView/icon");
+        if (m_game.shows("MsgBoxView/okBtn")) return tapAndName("a question", "MsgBoxView/okBtn");
+        if (m_game.shows("OpenBoxView")) return openRewards();
+        if (m_game.shows("MatchingBattleView")) return waitAndName("the search");
+        if (GamePlayController::isInBattle && !m_game.shows("ChallengeWinView")) return playFight();
+        if (m_game.shows("ChallengeWinView")) return tapAndName("a win", "ChallengeWinView/okBtn");
+        if (m_game.shows("ChallengeRewardInfoView")) return tapAndName("a prize", "ChallengeRewardInfoView/icon");
         if (m_game.shows("ChallengeInfoView/openChestClick"))
-            return did("the chest", "ChallengeInfoView/openChestClick");
-        if (m_game.shows("ChallengeInfoView")) return did("the way into a fight", "ChallengeInfoView/fightBtn");
+            return tapAndName("the chest", "ChallengeInfoView/openChestClick");
+        if (m_game.shows("ChallengeInfoView")) return tapAndName("the way into a fight", "ChallengeInfoView/fightBtn");
         if (m_game.shows("ChallengeCopyInfoView/fightBtn"))
-            return did("the way into a fight", "ChallengeCopyInfoView/fightBtn");
-        if (m_game.shows("ChallengeCopyInfoView")) return did("the way home", "ChallengeCopyInfoView/returnBtn");
+            return tapAndName("the way into a fight", "ChallengeCopyInfoView/fightBtn");
+        if (m_game.shows("ChallengeCopyInfoView")) return tapAndName("the way home", "ChallengeCopyInfoView/returnBtn");
         if (isOver()) return "over";
-        if (m_game.shows("ChallengeExplainView")) return did("the fee", "ChallengeExplainView/joinBtn");
-        if (m_game.shows("ChallengeCopyExplainView")) return did("the fee", "ChallengeCopyExplainView/freejoinBtn");
-        if (readNews(m_game)) return waits("the news");
-        if (m_game.shows("ChallengeView")) return did("the hall", tent().c_str());
+        if (m_game.shows("ChallengeExplainView")) return tapAndName("the fee", "ChallengeExplainView/joinBtn");
+        if (m_game.shows("ChallengeCopyExplainView"))
+            return tapAndName("the fee", "ChallengeCopyExplainView/freejoinBtn");
+        if (closeNextPopup(m_game)) return waitAndName("the news");
+        if (m_game.shows("ChallengeView")) return tapAndName("the hall", listRow().c_str());
         ActivitySys::inst().ShowChallengeView();
-        return waits("the lobby");
+        return waitAndName("the lobby");
     }
     bool hasFought = false;
 
   private:
-    bool isMode() const { return m_plan.kind >= static_cast<int>(EMatchType::Mirror); }
-    std::string tent() const {
-        return isMode() ? "ChallengeView/list/2" : "ChallengeView/list/" + std::to_string(m_plan.kind - 1);
+    bool isMode() const { return m_case.challengeType >= static_cast<int>(EMatchType::Mirror); }
+    std::string listRow() const {
+        return isMode() ? "ChallengeView/list/2" : "ChallengeView/list/" + std::to_string(m_case.challengeType - 1);
     }
     bool isOver() const {
         if (!hasFought) return false;
-        const GlobalChallengeActivity* mode = challenges().GetTimedMode(static_cast<EMatchType>(m_plan.kind));
+        const GlobalChallengeActivity* mode = challenges().GetTimedMode(static_cast<EMatchType>(m_case.challengeType));
         if (isMode()) return mode && mode->challengeState == EChallengeState::EndChallenge && !hasPrize(*mode);
         return challenges().currentType == EChallengeType::None;
     }
-    std::string waits(const char* what) {
+    std::string waitAndName(const char* stepName) {
         m_game.run(0.5);
-        return what;
+        return stepName;
     }
-    std::string did(const char* what, const char* button) {
+    std::string tapAndName(const char* stepName, const char* button) {
         m_game.run(0.4);
         if (m_game.shows(button)) m_game.tap(button);
-        return what;
+        return stepName;
     }
-    std::string unpack() {
-        if (m_game.shows("OpenBoxView/okBtn")) return did("a reveal", "OpenBoxView/okBtn");
-        return did("a reveal", m_game.shows("OpenBoxView/skipBtn") ? "OpenBoxView/skipBtn" : "OpenBoxView/mask");
+    std::string openRewards() {
+        if (m_game.shows("OpenBoxView/okBtn")) return tapAndName("a reveal", "OpenBoxView/okBtn");
+        return tapAndName("a reveal", m_game.shows("OpenBoxView/skipBtn") ? "OpenBoxView/skipBtn" : "OpenBoxView/mask");
     }
-    std::string fight() {
-        if (m_game.shows("ChooseHeroView/leftHero")) return did("the draft", "ChooseHeroView/leftHero");
-        if (PvpDataProxy::inst().isOver) return waits("the last blow");
-        order(m_game, m_plan.wins ? "win" : "lose");
+    std::string playFight() {
+        if (m_game.shows("ChooseHeroView/leftHero")) return tapAndName("the draft", "ChooseHeroView/leftHero");
+        if (PvpDataProxy::inst().isOver) return waitAndName("the last blow");
+        forceOutcome(m_game, m_case.wins ? "win" : "lose");
         return "a fight";
     }
-    Practice& m_game;
-    const Plan& m_plan;
+    TestGame& m_game;
+    const RunCase& m_case;
 };
 
-void strikeAt(Practice& game, Strike trouble) {
-    if (trouble == Strike::NoServer) return game.restartServer();
+void injectFault(TestGame& game, RunFault fault) {
+    if (fault == RunFault::ServerRestart) return game.restartServer();
     game.server().setReachable(false);
     game.run(8);
     game.server().setReachable(true);
 }
 
-// From a start of the game to its end: that of the run, or a sudden one.
-bool playOn(const std::string& folder, const Plan& plan) {
-    auto* game = new Practice({.folder = folder, .width = 270, .height = 480});  // nobody says goodbye to it
-    Diary diary(folder + "/diary.txt");
+// Plays from a start of the game until the run is over or the game is killed. Returns false if it gets stuck.
+bool playUntilFault(const std::string& folder, const RunCase& runCase) {
+    auto* game =
+        new TestGame({.folder = folder, .width = 270, .height = 480});  // never deleted: the game is killed, not closed
+    EventLog log(folder + "/diary.txt");
     if (!game->enterGame()) return false;
-    if (diary.lines.empty()) {
-        game->debug({"cup 900", "coin 5000"});
-        if (plan.kind >= static_cast<int>(EMatchType::Mirror)) game->debug({"mode " + std::to_string(plan.kind)});
+    if (log.lines.empty()) {
+        game->runDebugCommands({"cup 900", "coin 5000"});
+        if (runCase.challengeType >= static_cast<int>(EMatchType::Mirror))
+            game->runDebugCommands({"mode " + std::to_string(runCase.challengeType)});
         ActivityProxy::inst().ActivityDataRqst();
-        readAllNews(*game);
-        diary.write(std::to_string(gold()));
-        return true;  // what his ranks owe him waits in letters when he comes back
+        closeAllPopups(*game);
+        log.write(std::to_string(gold()));
+        return true;  // the next start finds the rewards of the new ranks in the mail
     }
-    Runner runner(*game, plan);
-    constexpr int patience = 4000;
-    for (int i = 0; i < patience; ++i) {
-        runner.hasFought = diary.has("the last blow");
-        const std::string what = runner.step();
-        const GlobalChallengeActivity* mode = challenges().GetTimedMode(static_cast<EMatchType>(plan.kind));
+    ChallengePlayer player(*game, runCase);
+    constexpr int mostSteps = 4000;
+    for (int i = 0; i < mostSteps; ++i) {
+        player.hasFought = log.has("the last blow");
+        const std::string stepName = player.step();
+        const GlobalChallengeActivity* mode = challenges().GetTimedMode(static_cast<EMatchType>(runCase.challengeType));
         if (const ChallengeData* run = challenges().GetCurrentChallengeData())
             if (run->challengeState == EChallengeState::EndChallenge)
-                diary.write("ended " + std::to_string(run->winCount) + ":" + std::to_string(run->loseCount) + " for " +
-                            std::to_string(std::atoi(diary.first().c_str()) - gold()));
-        if (what == "over" && mode)
-            diary.write("ended " + std::to_string(mode->winCount) + ":" + std::to_string(mode->loseCount));
-        const bool isNew = diary.write(what);
-        if (what == "over") return true;
+                log.write("ended " + std::to_string(run->winCount) + ":" + std::to_string(run->loseCount) + " for " +
+                          std::to_string(std::atoi(log.first().c_str()) - gold()));
+        if (stepName == "over" && mode)
+            log.write("ended " + std::to_string(mode->winCount) + ":" + std::to_string(mode->loseCount));
+        const bool isNew = log.write(stepName);
+        if (stepName == "over") return true;
         if (!isNew) continue;
-        if (plan.trouble == Strike::Killed) return true;
-        strikeAt(*game, plan.trouble);
+        if (runCase.fault == RunFault::Killed) return true;
+        injectFault(*game, runCase.fault);
     }
-    std::printf("it stands still: %s\n", game->picture("failed-" + std::string(plan.name)).c_str());
+    std::printf("the test makes no progress: %s\n",
+                game->saveScreenshot("failed-" + std::string(runCase.name)).c_str());
     return false;
 }
 
-// HALFBOARD_RUNS=1 plays all kinds, won and lost, with each trouble.
-TEST_F(PlayTest, EveryRunComesToItsEndWhateverHappens) {
+// HALFBOARD_RUNS=1 plays all challenges, won and lost, with each fault.
+TEST_F(PlayTest, EveryChallengeRunCanBeFinishedDespiteFaults) {
     const struct {
         const char* name;
-        int kind;
+        int type;
         const char *won, *lost;
-    } kinds[] = {{"common", 1, "ended 9:0 for 200", "ended 0:3 for 200"},
-                 {"final", 2, "ended 12:0 for 1000", "ended 0:3 for 1000"},
-                 {"mirror", 3, "ended 9:0", "ended 0:3"},
-                 {"surprise", 4, "ended 9:0", "ended 0:3"},
-                 {"draft", 5, "ended 9:0", "ended 0:3"}};
+    } challengeCases[] = {{"common", 1, "ended 9:0 for 200", "ended 0:3 for 200"},
+                          {"final", 2, "ended 12:0 for 1000", "ended 0:3 for 1000"},
+                          {"mirror", 3, "ended 9:0", "ended 0:3"},
+                          {"surprise", 4, "ended 9:0", "ended 0:3"},
+                          {"draft", 5, "ended 9:0", "ended 0:3"}};
     const bool isLong = std::getenv("HALFBOARD_RUNS");
     int runs = 0, troubles = 0;
-    for (const auto& kind : kinds)
+    for (const auto& challenge : challengeCases)
         for (const bool wins : {false, true})
-            for (const Strike trouble : {Strike::NoNetwork, Strike::NoServer, Strike::Killed}) {
-                const bool isShort = !wins && ((kind.kind == 1 && trouble == Strike::Killed) ||
-                                               (kind.kind == 5 && trouble == Strike::NoServer));
+            for (const RunFault fault : {RunFault::NoNetwork, RunFault::ServerRestart, RunFault::Killed}) {
+                const bool isShort = !wins && ((challenge.type == 1 && fault == RunFault::Killed) ||
+                                               (challenge.type == 5 && fault == RunFault::ServerRestart));
                 if (!isLong && !isShort) continue;
-                const Plan plan{kind.name, kind.kind, wins, trouble};
+                const RunCase runCase{challenge.name, challenge.type, wins, fault};
                 const std::string own = folder() + "/run" + std::to_string(++runs);
                 std::filesystem::create_directories(own);
                 int starts = 0;
-                while (!Diary(own + "/diary.txt").has("over") && ++starts < 40)
-                    ASSERT_TRUE(Practice::earlier([&] { return playOn(own, plan); })) << kind.name << wins;
-                const Diary diary(own + "/diary.txt");
-                EXPECT_TRUE(diary.has(wins ? kind.won : kind.lost)) << kind.name << testing::PrintToString(diary.lines);
-                troubles += static_cast<int>(diary.lines.size()) - 3;
+                while (!EventLog(own + "/diary.txt").has("over") && ++starts < 40)
+                    ASSERT_TRUE(TestGame::runInOtherProcess([&] { return playUntilFault(own, runCase); }))
+                        << challenge.name << wins;
+                const EventLog log(own + "/diary.txt");
+                EXPECT_TRUE(log.has(wins ? challenge.won : challenge.lost))
+                    << challenge.name << testing::PrintToString(log.lines);
+                troubles += static_cast<int>(log.lines.size()) - 3;
             }
     std::printf("%d runs, %d troubles\n", runs, troubles);
 }

@@ -11,9 +11,8 @@
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 
-// Dialogs lie above each other and close from the top, by the back key as by their buttons.
 TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(game.openSettings());
     int confirmed = 0;
@@ -27,13 +26,12 @@ TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
     game.run(0.5);
     ASSERT_TRUE(game.shows("MsgBoxView/double_okBtn"));
     EXPECT_FALSE(game.shows("MsgBoxView/okBtn"));
-    // What lies beneath can't be reached.
     EXPECT_FALSE(game.tap("SettingView/closeBtn"));
 
-    game.back();
+    game.pressBack();
     EXPECT_FALSE(game.shows("MsgBoxView"));
     EXPECT_TRUE(game.shows("SettingView"));
-    game.back();
+    game.pressBack();
     EXPECT_FALSE(game.shows("SettingView"));
     EXPECT_TRUE(game.shows("MainView"));
     EXPECT_EQ(confirmed, 0);
@@ -45,13 +43,13 @@ TEST_F(PlayTest, TheBackKeyClosesTheTopDialogOnly) {
     for (const auto finger : {engine::PointerEvent::Down, engine::PointerEvent::Up})
         engine::Device::sendPointer({finger, there * engine::ui::Root::inst().scale()});
     game.run(0.5);
-    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn")) << "a tap on its words answers nothing";
+    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn")) << "a tap on the text must not close the dialog";
     EXPECT_FALSE(game.shows("MsgBoxView"));
     EXPECT_EQ(confirmed, 1);
 }
 
-TEST_F(PlayTest, ATipLeavesAQuestionReadable) {
-    Practice& game = start();
+TEST_F(PlayTest, ATipDoesNotCoverAMessageBox) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     MsgBoxContent box;
     box.title = "Leave?";
@@ -74,25 +72,25 @@ TEST_F(PlayTest, ATipLeavesAQuestionReadable) {
     EXPECT_TRUE(isReadable());
 }
 
-TEST_F(PlayTest, TheBackKeyClosesWhateverTheShopOpens) {
-    Practice& game = start();
+TEST_F(PlayTest, TheBackKeyClosesEveryWindowOfTheShop) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     for (const std::string window : {"BaseLevelDeatilTipView", "DailyFortuneInfoView", "FastPaymentView"}) {
         uiWindowManager::inst().ShowWindow(window);
         game.run(0.5);
         ASSERT_TRUE(game.shows(window)) << window;
-        game.back();
+        game.pressBack();
         game.run(0.5);
         EXPECT_FALSE(game.shows(window)) << window;
-        EXPECT_FALSE(game.shows("MsgBoxView")) << "nobody wants to leave";
+        EXPECT_FALSE(game.shows("MsgBoxView")) << "the dialog for leaving the game must not open";
     }
 }
 
-TEST_F(PlayTest, APriceLooksPayableFromTheLastCoinOn) {
-    Practice& game = start();
+TEST_F(PlayTest, APriceLooksAffordableWhenThePlayerHasExactlyEnough) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     constexpr int pip = 20002;
-    game.debug({"hero 20002", "hero 20002", "cards 20002"});  // his fourth level takes runes
+    game.runDebugCommands({"hero 20002", "hero 20002", "cards 20002"});  // level 4 costs runes
     BattleChestInfo& chests = *BattleMainProxy::inst().battleMainData.battleChestInfo;
     chests.battleChestList.at(1) = {.chestId = 10201, .cdTime = 1800, .position = 1, .costKey = 5};
     gameData& purse = gameDataPorx::inst()._data;
@@ -113,7 +111,7 @@ TEST_F(PlayTest, APriceLooksPayableFromTheLastCoinOn) {
             game.run(0.5);
             const auto shown = game.find(one.text)->color();
             EXPECT_TRUE(game.text(one.text).ends_with(std::to_string(one.price))) << game.text(one.text);
-            game.back();
+            game.pressBack();
             game.run(0.5);
             return shown;
         };

@@ -1,4 +1,4 @@
-// Two people on two devices: one invites, the other is at the door, and both sit before the same board.
+// Friendly battles: inviting a friend, accepting or declining, and fighting each other.
 #include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_play_controller.h"
@@ -6,10 +6,10 @@
 #include "client/player/game_data_porx.h"
 #include "client/social/friend_sys.h"
 #include "client/ui/float_tips_controller.h"
-#include "tests/play/fight_player.h"
-#include "tests/play/guests.h"
+#include "tests/play/fight_bot.h"
+#include "tests/play/other_clients.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
@@ -17,8 +17,8 @@ const FriendlyBattleData& invitation() {
     return FriendProxy::inst().data.friendlyBattleData;
 }
 
-// Through the list and the row's menu to the tents.
-bool findsHisFriend(Practice& game) {
+// Opens the menu of fights with the first friend who is online.
+bool openFriendlyBattleMenu(TestGame& game) {
     game.tap("BattleMainView/otherBtn");
     game.run(0.5);
     if (!game.tap("BattleMainView/friendsBtn")) return false;
@@ -32,14 +32,13 @@ bool findsHisFriend(Practice& game) {
            (game.run(0.5), game.tap("FriendMenuView/friendlyBattleBtn")) &&
            game.waitFor([&] { return game.shows("FriendlyBattleView"); }, 5) && (game.run(0.5), true);
 }
-bool invitesHisFriend(Practice& game) {
-    return findsHisFriend(game) && game.tap("FriendlyBattleView/contentList/battle_1v1") &&
+bool inviteFriend(TestGame& game) {
+    return openFriendlyBattleMenu(game) && game.tap("FriendlyBattleView/contentList/battle_1v1") &&
            game.waitFor([] { return invitation().opening && invitation().owner; }, 10);
 }
 
-bool fightsTillTheCake(Practice& game) {
-    if (!game.waitFor([] { return GamePlayController::isInBattle; }, 30) || !FightPlayer(game).playToEnd())
-        return false;
+bool playFriendlyBattle(TestGame& game) {
+    if (!game.waitFor([] { return GamePlayController::isInBattle; }, 30) || !FightBot(game).playToEnd()) return false;
     if (!game.waitFor([&] { return game.shows("FriendlyBattleOverView/okBtn"); }, 30)) return false;
     game.run(1);
     return game.tap("FriendlyBattleOverView/okBtn") &&
@@ -47,44 +46,45 @@ bool fightsTillTheCake(Practice& game) {
            gameDataPorx::inst()._data.cup == 9;
 }
 
-bool opensTheDoor(Practice& game) {
+bool acceptInvitation(TestGame& game) {
     if (!game.enterGame()) return false;
-    game.debug({"cup 9"});
+    game.runDebugCommands({"cup 9"});
     if (!game.waitFor([] { return invitation().opening && !invitation().owner; }, 120)) return false;
     game.run(2.5);
     return game.tap("BattleMainView/invitationBtn") && game.waitFor([&] { return game.shows("FriendView"); }, 5) &&
-           (game.run(0.5), game.tap("FriendView/friendBattleCom/acceptBtn")) && fightsTillTheCake(game);
+           (game.run(0.5), game.tap("FriendView/friendBattleCom/acceptBtn")) && playFriendlyBattle(game);
 }
 
-class Neighbours : public PlayTest, public testing::WithParamInterface<Mishap> {};
+class FriendlyBattle : public PlayTest, public testing::WithParamInterface<ReplyFault> {};
 
 }  // namespace
 
-TEST_P(Neighbours, PlayTogetherAndLoseNoCups) {
-    Guests guests;
-    const int guest = guests.invite({.folder = folder() + "/friend", .play = &opensTheDoor});
-    Practice& game = start(guests.host());
-    guests.open(game);
+TEST_P(FriendlyBattle, CostsNoCups) {
+    OtherClients others;
+    const int guest = others.add({.folder = folder() + "/friend", .play = &acceptInvitation});
+    TestGame& game = start(others.hostOptions());
+    others.start(game);
     ASSERT_TRUE(game.enterGame());
-    game.debug({"cup 9"});
-    game.server().misbehave(GetParam().kind);
-    ASSERT_TRUE(invitesHisFriend(game));
+    game.runDebugCommands({"cup 9"});
+    game.server().injectFaults(GetParam().faults);
+    ASSERT_TRUE(inviteFriend(game));
     game.tap("FriendView/closeBtn");
-    EXPECT_TRUE(game.shows("FriendView")) << "whoever has invited waits for the answer";
-    game.server().misbehave(GetParam().kind);
-    EXPECT_TRUE(fightsTillTheCake(game));
-    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(guest); }, 600));
-    EXPECT_TRUE(guests.wentWell(guest));
+    EXPECT_TRUE(game.shows("FriendView")) << "the inviting player must wait for the reply";
+    game.server().injectFaults(GetParam().faults);
+    EXPECT_TRUE(playFriendlyBattle(game));
+    ASSERT_TRUE(game.waitFor([&] { return others.hasEnded(guest); }, 600));
+    EXPECT_TRUE(others.hasSucceeded(guest));
 }
-INSTANTIATE_TEST_SUITE_P(Replies, Neighbours,
-                         testing::Values(Mishap{"InTime", {}, 0}, Mishap{"Lost", {.dropShare = 1, .times = 2}, 1},
-                                         Mishap{"Twice", {.repeatShare = 0.5}, 1}),
-                         nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, FriendlyBattle,
+                         testing::Values(ReplyFault{"InTime", {}, 0},
+                                         ReplyFault{"Lost", {.dropShare = 1, .times = 2}, 1},
+                                         ReplyFault{"Twice", {.repeatShare = 0.5}, 1}),
+                         replyFaultName);
 
-TEST_F(PlayTest, AnInvitationEndsForBothHoweverItEnds) {
-    Practice& game = start({.server = [](server::Options& options) { options.residents = 60; }});
+TEST_F(PlayTest, AfterACancelledInvitationTheFriendListCanBeClosed) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 60; }});
     ASSERT_TRUE(game.enterGame());
-    ASSERT_TRUE(invitesHisFriend(game));
+    ASSERT_TRUE(inviteFriend(game));
     EXPECT_TRUE(game.tap("FriendView/friendBattleCom/cancelInviteBtn"));
     ASSERT_TRUE(game.waitFor([] { return !invitation().opening; }, 5));
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
@@ -92,47 +92,47 @@ TEST_F(PlayTest, AnInvitationEndsForBothHoweverItEnds) {
     EXPECT_FALSE(game.shows("FriendView"));
 }
 
-// The friend's device does what it likes.
-TEST_F(PlayTest, WhoStandsAtADoorReadsWhyItStaysShut) {
-    Practice& game = start();
+// The test acts for the friend by sending requests.
+TEST_F(PlayTest, APlayerIsToldWhyAnInvitationFailed) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    Caller other(game.server(), "a friend");
-    const auto tell = [&]<class Request>(Request request) {
+    TestClient other(game.server(), "a friend");
+    const auto sendAsFriend = [&]<class Request>(Request request) {
         request.userId = AccountProx::inst().getUId();
         other.post(Request::wCmd, Codec::EncodeRequest(request));
         const auto isReply = [](const auto& one) { return one->GetCMD() == Request::wCmd + 1; };
-        const auto reply = std::ranges::find_if(other.answers, isReply);
-        return reply == other.answers.end() ? -1 : (*reply)->errorCode;
+        const auto reply = std::ranges::find_if(other.replies, isReply);
+        return reply == other.replies.end() ? -1 : (*reply)->errorCode;
     };
-    const auto reads = [&](double seconds) {
+    const auto waitForTip = [&](double seconds) {
         return game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, seconds) &&
                game.waitFor([] { return !FloatTipsController::inst().IsTipShowing(); }, 10);
     };
 
-    ASSERT_TRUE(invitesHisFriend(game));
-    EXPECT_EQ(tell(CG_Friend_FightReject_Rqst()), 0);
-    EXPECT_TRUE(reads(10)) << "refused";
+    ASSERT_TRUE(inviteFriend(game));
+    EXPECT_EQ(sendAsFriend(CG_Friend_FightReject_Rqst()), 0);
+    EXPECT_TRUE(waitForTip(10)) << "the player must be told that the friend has refused";
     EXPECT_FALSE(invitation().opening);
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
 
-    // Both knock at the same time, and then one walks home.
-    ASSERT_TRUE(findsHisFriend(game));
-    ASSERT_EQ(tell(CG_Friend_FightRequest_Rqst()), 0);
+    // Both invite each other at the same time, and then the friend cancels.
+    ASSERT_TRUE(openFriendlyBattleMenu(game));
+    ASSERT_EQ(sendAsFriend(CG_Friend_FightRequest_Rqst()), 0);
     ASSERT_TRUE(game.tap("FriendlyBattleView/contentList/battle_1v1"));
     ASSERT_TRUE(game.waitFor([] { return invitation().opening && !invitation().owner; }, 1.5));
-    EXPECT_TRUE(reads(1)) << "his friend is at his own door";
-    game.back();
+    EXPECT_TRUE(waitForTip(1)) << "the player must be told that the friend has sent an invitation, too";
+    game.pressBack();
     game.run(0.5);
-    ASSERT_EQ(tell(CG_Friend_FightCancel_Rqst()), 0);
+    ASSERT_EQ(sendAsFriend(CG_Friend_FightCancel_Rqst()), 0);
     if (invitation().opening) {
         ASSERT_TRUE(game.tap("FriendView/friendBattleCom/acceptBtn"));
     }
-    EXPECT_TRUE(reads(2)) << "too late, whether he has answered or not";
+    EXPECT_TRUE(waitForTip(2)) << "the player must be told that the invitation is over";
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("FriendView/friendBattleCom/acceptBtn"); }, 5));
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
 
-    ASSERT_TRUE(invitesHisFriend(game));
-    EXPECT_TRUE(reads(70)) << "nobody answered";
+    ASSERT_TRUE(inviteFriend(game));
+    EXPECT_TRUE(waitForTip(70)) << "the player must be told that the friend hasn't answered";
     EXPECT_FALSE(invitation().opening);
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
     game.run(0.5);

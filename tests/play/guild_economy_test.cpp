@@ -1,4 +1,4 @@
-// A guild's cards, mine and shops as a player uses them, in a hurry and over a bad line.
+// A guild's card requests, mine and shop, also with impatient taps and network faults.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -10,211 +10,214 @@
 #include "common/messages/guild.h"
 #include "server/guild/guild.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
 constexpr int pipsCards = 20002;
 
-// "house 5" joins guild 5.
-void moveIntoHouse(server::Context& context, const std::string& name, int guild, bool& known) {
+// Debug command "house 5": the player joins guild 5.
+void joinNumberedGuild(server::Context& context, const std::string& name, int guild, bool& isHandled) {
     if (name != "house") return;
     server::joinGuild(context, std::to_string(guild), context.player->id, EGuildJob::Common);
-    known = true;
+    isHandled = true;
 }
-const server::DebugCommand movingIn{&moveIntoHouse};
+const server::DebugCommand joinNumberedGuildCommand{&joinNumberedGuild};
 
 class GuildEconomy : public PlayTest {
   protected:
-    void begin(std::initializer_list<std::string> gifts) {
-        m_play = &start();
+    void startGame(std::initializer_list<std::string> commands) {
+        m_game = &start();
         ASSERT_TRUE(game().enterGame());
-        game().debug({"house 5"});
-        game().debug(gifts);
-        ASSERT_TRUE(soon([] { return !GuildProxy::inst().mData.guildId.empty(); }));
-        game().settle();
-        neighbour.emplace(game().server(), "neighbour");
-        neighbour->debug("house 5");
+        game().runDebugCommands({"house 5"});
+        game().runDebugCommands(commands);
+        ASSERT_TRUE(happensSoon([] { return !GuildProxy::inst().mData.guildId.empty(); }));
+        game().closePopups();
+        member.emplace(game().server(), "neighbour");
+        member->runDebugCommand("house 5");
     }
-    Practice& game() { return *m_play; }
-    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
-    static int cards() { return ItemProxy::inst().GetItemCount(pipsCards); }
-    int cardsOfNeighbour() {
-        const GC_Item_Data_Rspd all = neighbour->ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
+    TestGame& game() { return *m_game; }
+    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+    static int countCards() { return ItemProxy::inst().GetItemCount(pipsCards); }
+    int countCardsOfMember() {
+        const GC_Item_Data_Rspd all = member->ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
         const auto item = std::ranges::find(all.itemList, pipsCards, &OneItem::itemId);
         return item == all.itemList.end() ? 0 : item->count;
     }
-    // Through one mishap with answers to this request.
-    void trouble(const Mishap& mishap, int command, const std::function<void()>& tapTwice) {
-        server::Misbehaviour kind = mishap.kind;
-        kind.command = command;
-        game().server().misbehave(kind);
+    // Injects the fault into the replies to this request while `tapTwice` runs.
+    void runWithFaults(const ReplyFault& fault, int command, const std::function<void()>& tapTwice) {
+        server::InjectedFaults faults = fault.faults;
+        faults.command = command;
+        game().server().injectFaults(faults);
         tapTwice();
-        game().run(mishap.seconds);
-        game().server().misbehave({});
+        game().run(fault.seconds);
+        game().server().injectFaults({});
         game().run(5);
     }
-    std::optional<Caller> neighbour;
+    std::optional<TestClient> member;
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
-TEST_F(GuildEconomy, APlayerAsksForCardsAndGetsThem) {
-    begin({"hero 20002"});
+TEST_F(GuildEconomy, ACardRequestIsFilledByAnotherMember) {
+    startGame({"hero 20002"});
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView/quietNote"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/quietNote"); }));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildDonationView/createBtn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildDonateRqstView/up_List/0"));
     ASSERT_TRUE(game().tap("GuildDonateRqstView/searchBtn"));
     game().tap("GuildDonateRqstView/searchBtn");
-    ASSERT_TRUE(soon([&] { return !game().shows("GuildDonateRqstView"); }));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView/donationList/0/waiting"); }));
-    EXPECT_FALSE(game().shows("GuildDonationView/donationList/0/donateBtn")) << "these are for him";
-    ASSERT_TRUE(soon([] { return GuildProxy::inst().mData.donateRequestCd > 0; }));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("GuildDonateRqstView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/0/waiting"); }));
+    EXPECT_FALSE(game().shows("GuildDonationView/donationList/0/donateBtn")) << "players can't donate to themselves";
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().mData.donateRequestCd > 0; }));
     game().tap("GuildDonationView/createBtn");
     game().run(0.5);
-    EXPECT_FALSE(game().shows("GuildDonateRqstView")) << "he has to wait";
+    EXPECT_FALSE(game().shows("GuildDonateRqstView")) << "the next request for cards must wait";
 
     const int hero = GuildProxy::inst().DonateList.donateList.at(0).requestItemId;
     const int before = ItemProxy::inst().GetItemCount(hero);
-    neighbour->debug("hero " + std::to_string(hero));
-    const GC_Guild_DonateList_Rspd list = neighbour->ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst());
-    CG_Guild_Donate_Rqst gift;
-    gift.requestId = list.donateList.at(0).requestId;
-    ASSERT_EQ(neighbour->ask<GC_Guild_Donate_Rspd>(gift).errorCode, 0);
-    EXPECT_TRUE(soon([&] { return ItemProxy::inst().GetItemCount(hero) == before + 1; })) << "it comes by itself";
-    game().back();
+    member->runDebugCommand("hero " + std::to_string(hero));
+    const GC_Guild_DonateList_Rspd list = member->ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst());
+    CG_Guild_Donate_Rqst donation;
+    donation.requestId = list.donateList.at(0).requestId;
+    ASSERT_EQ(member->ask<GC_Guild_Donate_Rspd>(donation).errorCode, 0);
+    EXPECT_TRUE(happensSoon([&] { return ItemProxy::inst().GetItemCount(hero) == before + 1; }))
+        << "the donated card must arrive without a request";
+    game().pressBack();
     game().run(0.5);
     EXPECT_FALSE(game().shows("GuildDonationView"));
 }
 
-TEST_F(GuildEconomy, WhoeverHasAllHisCardsKeepsHisPlace) {
-    begin({"hero 20002", "cards 20002"});
-    Caller another(game().server(), "another");
-    another.debug("house 5");
-    CG_Guild_DonateRequest_Rqst wish;
-    wish.requestItemId = pipsCards;
-    for (Caller* one : {&*neighbour, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(wish).errorCode, 0);
+TEST_F(GuildEconomy, ARequestThatIsFilledKeepsItsRow) {
+    startGame({"hero 20002", "cards 20002"});
+    TestClient another(game().server(), "another");
+    another.runDebugCommand("house 5");
+    CG_Guild_DonateRequest_Rqst request;
+    request.requestItemId = pipsCards;
+    for (TestClient* one : {&*member, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
     game().run(0.5);
-    const int before = cards();
+    const int before = countCards();
     const std::string first = game().text("GuildDonationView/donationList/0/memberName");
     for (int taps = 0; taps < 8; ++taps) {
         game().tap("GuildDonationView/donationList/0/donateBtn");
         game().run(1.5);
     }
-    EXPECT_EQ(cards(), before - 5) << "nobody else got one";
+    EXPECT_EQ(countCards(), before - 5) << "only one member may get the cards";
     EXPECT_EQ(game().text("GuildDonationView/donationList/0/memberName"), first);
     EXPECT_TRUE(game().tap("GuildDonationView/donationList/1/donateBtn"));
-    EXPECT_TRUE(soon([&] { return cards() == before - 6; }));
+    EXPECT_TRUE(happensSoon([&] { return countCards() == before - 6; }));
 }
 
-TEST_F(GuildEconomy, ANewDayBeginsUnderTheOpenWindow) {
-    begin({"hero 20002"});
+TEST_F(GuildEconomy, ANewDayResetsTheOpenDonationWindow) {
+    startGame({"hero 20002"});
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView"); }));
     GuildData& guild = GuildProxy::inst().mData;
-    guild.donateCoin = guild.donateCoinMax;  // he has given all that he may
-    game().debug({"time 86400"});
-    EXPECT_TRUE(soon([&] { return guild.donateCoin == 0; })) << "he may give again";
+    guild.donateCoin = guild.donateCoinMax;  // the most that a player may donate a day
+    game().runDebugCommands({"time 86400"});
+    EXPECT_TRUE(happensSoon([&] { return guild.donateCoin == 0; })) << "the daily limit must be renewed";
     EXPECT_TRUE(game().shows("GuildDonationView"));
 }
 
-class TroubledGuildEconomy : public GuildEconomy, public testing::WithParamInterface<Mishap> {};
+class GuildEconomyWithReplyFaults : public GuildEconomy, public testing::WithParamInterface<ReplyFault> {};
 
-TEST_P(TroubledGuildEconomy, DoesEverythingOnce) {
-    begin({"hero 20002", "mine 1", "purse 100"});
-    CG_Guild_DonateRequest_Rqst wish;
-    wish.requestItemId = pipsCards;
-    ASSERT_EQ(neighbour->ask<GC_Guild_DonateRequest_Rspd>(wish).errorCode, 0);
-    const int own = cards(), others = cardsOfNeighbour();
+TEST_P(GuildEconomyWithReplyFaults, PaysAndDeliversOnce) {
+    startGame({"hero 20002", "mine 1", "purse 100"});
+    CG_Guild_DonateRequest_Rqst request;
+    request.requestItemId = pipsCards;
+    ASSERT_EQ(member->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
+    const int own = countCards(), others = countCardsOfMember();
 
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(soon([&] { return game().shows("GuildDonationView/donationList/0/donateBtn"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/0/donateBtn"); }));
     game().run(0.5);
     const std::string give = "GuildDonationView/donationList/0/donateBtn";
-    trouble(GetParam(), CG_Guild_Donate_Rqst::wCmd, [&] {
+    runWithFaults(GetParam(), CG_Guild_Donate_Rqst::wCmd, [&] {
         EXPECT_TRUE(game().tap(give));
         game().tap(give);
     });
-    EXPECT_EQ(cards(), own - 1);
-    EXPECT_EQ(cardsOfNeighbour(), others + 1);
+    EXPECT_EQ(countCards(), own - 1);
+    EXPECT_EQ(countCardsOfMember(), others + 1);
     game().restartServer();
-    game().back();
+    game().pressBack();
     game().run(1);
 
     uiWindowManager::inst().ShowWindow("GuildGoldView");
-    ASSERT_TRUE(soon([] { return GuildProxy::inst().baseData.currentGold == 100; }));
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.currentGold == 100; }));
     game().run(0.5);
     const int gold = gameDataPorx::inst()._data.coin;
-    trouble(GetParam(), CG_Base_GoldReward_Rqst::wCmd, [&] {
+    runWithFaults(GetParam(), CG_Base_GoldReward_Rqst::wCmd, [&] {
         EXPECT_TRUE(game().tap("GuildGoldView/getRewardBtn"));
         game().tap("GuildGoldView/getRewardBtn");
     });
     EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + 100);
     EXPECT_EQ(GuildProxy::inst().baseData.currentGold, 0);
-    game().back();
+    game().pressBack();
     game().run(1);
 
     GuildSys::inst().ShowGuildShopView(E_GuildShopType::Guild);
-    ASSERT_TRUE(soon([&] { return game().shows("GuildShopView/shopItemContent/list/0"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildShopView/shopItemContent/list/0"); }));
     game().run(0.5);
     const int coins = gameDataPorx::inst()._data.guildCoin;
     const GuildShopItem row = GuildProxy::inst().guildShopList.at(0);
     ASSERT_TRUE(game().tap("GuildShopView/shopItemContent/list/0"));
     game().run(0.5);
-    trouble(GetParam(), CG_Guild_ShopBuy_Rqst::wCmd, [&] {
+    runWithFaults(GetParam(), CG_Guild_ShopBuy_Rqst::wCmd, [&] {
         EXPECT_TRUE(game().tap("BuyItemSureView/BuyBtn"));
         game().tap("BuyItemSureView/BuyBtn");
     });
     EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, coins - row.currencyValue);
     EXPECT_EQ(GuildProxy::inst().guildShopList.at(0).buyCount, 1);
-    if (GetParam().seconds < 60) {  // else that answer never came
-        EXPECT_TRUE(game().shows("OpenBoxView")) << "he sees what he got";
+    if (GetParam().seconds < 60) {  // a minute of damaged replies also costs the reply with the items
+        EXPECT_TRUE(game().shows("OpenBoxView")) << "the player must see the bought items";
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Replies, TroubledGuildEconomy, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, GuildEconomyWithReplyFaults, replyFaults(), replyFaultName);
 
-TEST_F(GuildEconomy, AFullCartCallsUntilItIsEmptyOrTheGuildIsLeft) {
-    begin({"mine 1"});
-    const auto calls = [&] { return game().shows("MainView/botomlist/3/redPoint"); };
+TEST_F(GuildEconomy, AFullMineShowsABadgeUntilItIsEmptiedOrTheGuildIsLeft) {
+    startGame({"mine 1"});
+    const auto hasBadge = [&] { return game().shows("MainView/botomlist/3/redPoint"); };
     GuildProxy::inst().BaseEvent();
-    ASSERT_TRUE(soon([] { return GuildProxy::inst().baseData.fullSec > 0; }));
-    game().debug({"time " + std::to_string(GuildProxy::inst().baseData.fullSec - 8)});
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.fullSec > 0; }));
+    game().runDebugCommands({"time " + std::to_string(GuildProxy::inst().baseData.fullSec - 8)});
     game().run(2);
-    EXPECT_FALSE(calls());
-    ASSERT_TRUE(soon(calls)) << "while he looks on";
+    EXPECT_FALSE(hasBadge());
+    ASSERT_TRUE(happensSoon(hasBadge)) << "the badge must appear in the open lobby";
     GuildProxy::inst().LevelRqst();
-    EXPECT_TRUE(soon([&] { return !calls(); })) << "nobody can collect it";
+    EXPECT_TRUE(happensSoon([&] { return !hasBadge(); })) << "a mine that isn't full must have no badge";
     game().run(2);
 
-    game().debug({"house 5"});
-    ASSERT_TRUE(soon(calls));
-    game().settle();
+    game().runDebugCommands({"house 5"});
+    ASSERT_TRUE(happensSoon(hasBadge));
+    game().closePopups();
     ASSERT_TRUE(game().tap("MainView/botomlist/3"));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildHallView/mineNews"); })) << "what it is about";
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildHallView/mineNews"); }))
+        << "the badge in the guild must show that the mine is meant";
     GuildProxy::inst().GetGoldEvent();
-    EXPECT_TRUE(soon([&] { return !calls() && !game().shows("GuildHallView/mineNews"); }));
+    EXPECT_TRUE(happensSoon([&] { return !hasBadge() && !game().shows("GuildHallView/mineNews"); }));
 }
 
-TEST_F(GuildEconomy, TheMineGrowsWithGemsForWhatIsMissing) {
-    begin({"mine 4", "coin 1000", "gem 500"});
+TEST_F(GuildEconomy, TheMineCanBeLevelledUpWithGemsForMissingRunes) {
+    startGame({"mine 4", "coin 1000", "gem 500"});
     uiWindowManager::inst().ShowWindow("GuildGoldView");
-    ASSERT_TRUE(soon([] { return GuildProxy::inst().baseData.level == 4; }));
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.level == 4; }));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildGoldView/goldlevel_btn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildGoldLevelUpView/ActiveBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/okBtn"); })) << "some runes are missing";
+    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }))
+        << "the game must offer the missing runes";
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(soon([] { return GuildProxy::inst().baseData.level == 5; }));
-    EXPECT_TRUE(soon([&] { return !game().shows("GuildGoldLevelUpView"); }));
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.level == 5; }));
+    EXPECT_TRUE(happensSoon([&] { return !game().shows("GuildGoldLevelUpView"); }));
     EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteRed, 0);
 }
 

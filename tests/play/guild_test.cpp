@@ -1,4 +1,4 @@
-// The guild's tab as people use it: alone, with residents, and two of them in one house.
+// The guild tab: for one player, with residents, and for two players of the same guild.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -12,61 +12,60 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/guild.h"
 #include "common/messages/social.h"
-#include "tests/play/guests.h"
+#include "tests/play/other_clients.h"
 #include "tests/play/play_test.h"
-#include "tests/server/band.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
-const std::string houseName = "Wild Geese";
+const std::string newGuildName = "Wild Geese";
 
-// To what the owl explains.
-void listen(Practice& game) {
+void closeExplanations(TestGame& game) {
     while (game.shows("GuideView/window") && game.tap("GuideView/window")) game.run(1);
 }
 
-// On the guild's tab, with a rank and gold for a house.
-bool goToGuilds(Practice& game) {
+// Opens the guild tab with the rank and the gold that a new guild takes.
+bool openGuildTab(TestGame& game) {
     if (!game.enterGame()) return false;
-    game.debug({"cup 300", "coin 3000"});
-    game.settle();
+    game.runDebugCommands({"cup 300", "coin 3000"});
+    game.closePopups();
     if (!game.tap("MainView/botomlist/3")) return false;
     game.run(1.5);
-    listen(game);
+    closeExplanations(game);
     return true;
 }
 
-bool found(Practice& game, bool hasBell = false) {
+bool createGuild(TestGame& game, bool byApplication = false) {
     const bool isWritten =
         game.tap("GuildView/createType") && game.waitFor([&] { return game.shows("GuildCreateView"); }, 3);
     game.run(0.5);
-    if (hasBell) game.tap("GuildCreateView/limit_next");
-    return isWritten && game.type("GuildCreateView/name_input", houseName) && game.tap("GuildCreateView/create_btn");
+    if (byApplication) game.tap("GuildCreateView/limit_next");
+    return isWritten && game.type("GuildCreateView/name_input", newGuildName) && game.tap("GuildCreateView/create_btn");
 }
 
-bool isAtHome(Practice& game) {
+bool waitForGuildHall(TestGame& game) {
     const bool is =
         game.waitFor([&] { return game.shows("GuildHallView") && !GuildProxy::inst().GuildEvents.empty(); }, 30);
     game.run(1.5);
-    listen(game);
-    // The owl's last word leads to the cards.
+    closeExplanations(game);
+    // The last explanation opens the donations.
     game.run(1);
     if (game.shows("GuildDonationView")) game.tap("GuildDonationView/close");
     game.run(0.5);
     return is;
 }
 
-// ---- Two people
+// ---- Two players
 
-EGuildJob neighboursJob() {
+EGuildJob otherMembersJob() {
     const std::vector<GuildMember>& members = GuildProxy::inst().mData.memberList;
     return members.size() == 2 ? members[1].memberJob : EGuildJob(-1);
 }
 
-// The other one's card, and a button on it.
-bool actOnNeighbour(Practice& game, const char* button, const std::function<bool()>& done) {
-    for (int tries = 0; tries < 5 && !done(); ++tries) {
+// Opens the other member's window and taps a button there until `isDone` returns true.
+bool changeOtherMember(TestGame& game, const char* button, const std::function<bool()>& isDone) {
+    for (int tries = 0; tries < 5 && !isDone(); ++tries) {
         if (!game.shows("GuildInfoView")) game.tap("GuildHallView/info_btn");
         game.run(2);
         const bool isFirst = game.text("GuildInfoView/memberlist/0/name") == gameDataPorx::inst()._data.nickName;
@@ -74,104 +73,106 @@ bool actOnNeighbour(Practice& game, const char* button, const std::function<bool
         game.waitFor([&] { return game.shows(button); }, 10);
         game.run(0.5);
         game.tap(button);
-        game.waitFor(done, 10);
+        game.waitFor(isDone, 10);
     }
-    game.run(10);  // for him to see it
-    return done();
+    game.run(10);  // time for the other player's game to show the change
+    return isDone();
 }
 
-bool lead(Practice& game) {
-    if (!goToGuilds(game) || !found(game) || !isAtHome(game)) return false;
-    const auto has = [](EGuildJob job) { return [job] { return neighboursJob() == job; }; };
+bool playLeader(TestGame& game) {
+    if (!openGuildTab(game) || !createGuild(game) || !waitForGuildHall(game)) return false;
+    const auto has = [](EGuildJob job) { return [job] { return otherMembersJob() == job; }; };
     return game.waitFor(has(EGuildJob::Common), 200) &&
-           actOnNeighbour(game, "GuildMemberInfoView/ascensionBtn", has(EGuildJob::Senior)) &&
-           actOnNeighbour(game, "GuildMemberInfoView/kickoutBtn", has(EGuildJob::Common)) &&
-           actOnNeighbour(game, "GuildMemberInfoView/kickoutBtn",
-                          [] { return GuildProxy::inst().mData.memberList.size() == 1; });
+           changeOtherMember(game, "GuildMemberInfoView/ascensionBtn", has(EGuildJob::Senior)) &&
+           changeOtherMember(game, "GuildMemberInfoView/kickoutBtn", has(EGuildJob::Common)) &&
+           changeOtherMember(game, "GuildMemberInfoView/kickoutBtn",
+                             [] { return GuildProxy::inst().mData.memberList.size() == 1; });
 }
 
-TEST_F(PlayTest, ANeighbourJoinsRisesAndReadsWhyHeHadToLeave) {
-    Guests guests;
-    const int leader = guests.invite({.folder = folder() + "/leader", .play = &lead});
-    Practice& game = start(guests.host());
-    guests.open(game);
-    ASSERT_TRUE(goToGuilds(game));
-    // One answer in five is lost, and the server starts anew at each step.
-    const auto trouble = [&] {
+TEST_F(PlayTest, AMemberJoinsIsPromotedAndGetsMailWhenRemoved) {
+    OtherClients others;
+    const int leader = others.add({.folder = folder() + "/leader", .play = &playLeader});
+    TestGame& game = start(others.hostOptions());
+    others.start(game);
+    ASSERT_TRUE(openGuildTab(game));
+    // A fifth of the replies is lost, and the server restarts at each step.
+    const auto restartWithFaults = [&] {
         game.restartServer();
-        game.server().misbehave({.dropShare = 0.2});
+        game.server().injectFaults({.dropShare = 0.2});
     };
-    game.server().misbehave({.dropShare = 0.2});
-    const auto seesHouse = [&] {
+    game.server().injectFaults({.dropShare = 0.2});
+    const auto isGuildListed = [&] {
         if (GuildProxy::inst().mSearchData.empty()) game.tap("GuildView/recommondBtn");
         game.run(1);
         return !GuildProxy::inst().mSearchData.empty();
     };
-    ASSERT_TRUE(game.waitFor(seesHouse, 100));
+    ASSERT_TRUE(game.waitFor(isGuildListed, 100));
     ASSERT_TRUE(game.tap("GuildView/recommondlist/0"));
-    ASSERT_TRUE(game.waitFor([&] { return game.text("GuildInfoView/guildname") == houseName; }, 10));
+    ASSERT_TRUE(game.waitFor([&] { return game.text("GuildInfoView/guildname") == newGuildName; }, 10));
     game.run(1);
     ASSERT_TRUE(game.tap("GuildInfoView/joinBtn"));
-    trouble();
-    ASSERT_TRUE(isAtHome(game));
+    restartWithFaults();
+    ASSERT_TRUE(waitForGuildHall(game));
     const auto hasJob = [](EGuildJob job) { return [job] { return GuildProxy::inst().OwnJob() == job; }; };
-    EXPECT_TRUE(!game.shows("GuildHallView/reviewBtn") || hasJob(EGuildJob::Senior)()) << "newcomers open to nobody";
+    EXPECT_TRUE(!game.shows("GuildHallView/reviewBtn") || hasJob(EGuildJob::Senior)())
+        << "common members can't accept applicants";
 
     ASSERT_TRUE(game.waitFor(hasJob(EGuildJob::Senior), 200));
     game.run(0.5);
-    EXPECT_TRUE(game.shows("GuildHallView/reviewBtn")) << "it is his job now";
-    trouble();
+    EXPECT_TRUE(game.shows("GuildHallView/reviewBtn")) << "a promoted member must be able to accept applicants";
+    restartWithFaults();
     ASSERT_TRUE(game.waitFor(hasJob(EGuildJob::Common), 200));
-    trouble();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 200)) << "he had to leave";
-    const auto hasLetter = [] {
+    restartWithFaults();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 200))
+        << "a kicked player must leave the guild's page";
+    const auto hasMailAboutGuild = [] {
         const std::vector<MailData>& box = MailProxy::inst().mailDatas.MailDict;
         return std::ranges::any_of(
-            box, [](const MailData& mail) { return mail.Detail().title.find(houseName) != std::string::npos; });
+            box, [](const MailData& mail) { return mail.Detail().title.find(newGuildName) != std::string::npos; });
     };
-    EXPECT_TRUE(game.waitFor(hasLetter, 30));
-    ASSERT_TRUE(game.waitFor([&] { return guests.hasLeft(leader); }, 100));
-    EXPECT_TRUE(guests.wentWell(leader));
+    EXPECT_TRUE(game.waitFor(hasMailAboutGuild, 30));
+    ASSERT_TRUE(game.waitFor([&] { return others.hasEnded(leader); }, 100));
+    EXPECT_TRUE(others.hasSucceeded(leader));
 }
 
-// ---- One person
+// ---- One player
 
-TEST_F(PlayTest, AGuildsDoorTellsOfAnAnswerUntilItHasCome) {
-    Practice& game = start();
-    ASSERT_TRUE(goToGuilds(game));
-    Caller founder(game.server(), "founder");
-    for (const char* gift : {"cup 500", "coin 5000"}) founder.debug(gift);
-    CG_Guild_Create_Rqst house;
-    house.guildName = houseName;
-    house.guildBadge = "1004";
-    house.enterSetting = EGuildEnter::Audit;
-    ASSERT_EQ(founder.ask<GC_Guild_Create_Rspd>(house).errorCode, 0);
+TEST_F(PlayTest, TheJoinButtonShowsAnApplicationUntilItIsAnswered) {
+    TestGame& game = start();
+    ASSERT_TRUE(openGuildTab(game));
+    TestClient founder(game.server(), "founder");
+    for (const char* gift : {"cup 500", "coin 5000"}) founder.runDebugCommand(gift);
+    CG_Guild_Create_Rqst creation;
+    creation.guildName = newGuildName;
+    creation.guildBadge = "1004";
+    creation.enterSetting = EGuildEnter::Audit;
+    ASSERT_EQ(founder.ask<GC_Guild_Create_Rspd>(creation).errorCode, 0);
     game.tap("GuildView/recommondBtn");
     game.run(1);
-    const auto door = [&] {
+    const auto openJoinButton = [&] {
         game.tap("GuildView/recommondlist/0");
         game.run(1);
         return game.text("GuildInfoView/joinBtn");
     };
-    const std::string invitation = door();
+    const std::string joinText = openJoinButton();
     ASSERT_TRUE(game.tap("GuildInfoView/joinBtn"));
     for (const bool isAnswered : {false, true}) {
         game.run(10);
-        game.back();
+        game.pressBack();
         game.run(1);
-        EXPECT_EQ(door() == invitation, isAnswered);
+        EXPECT_EQ(openJoinButton() == joinText, isAnswered);
         CG_Guild_Audit_Rqst no;
         no.applyId = founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList.at(0).applyId;
         founder.ask<GC_Guild_Audit_Rspd>(no);
     }
 }
 
-TEST_F(PlayTest, ADoubleTapAtTheDoorAnswersOnePerson) {
-    Practice& game = start();
-    ASSERT_TRUE(goToGuilds(game) && found(game, true) && isAtHome(game));
+TEST_F(PlayTest, ADoubleTapAnswersOnlyOneApplication) {
+    TestGame& game = start();
+    ASSERT_TRUE(openGuildTab(game) && createGuild(game, true) && waitForGuildHall(game));
     for (const char* name : {"first", "second"}) {
-        Caller guest(game.server(), name);
-        guest.debug("cup 500");
+        TestClient guest(game.server(), name);
+        guest.runDebugCommand("cup 500");
         CG_Guild_Enter_Rqst request;
         request.guildId = GuildProxy::inst().mData.guildId;
         ASSERT_EQ(guest.ask<GC_Guild_Enter_Rspd>(request).errorCode, 0);
@@ -186,39 +187,40 @@ TEST_F(PlayTest, ADoubleTapAtTheDoorAnswersOnePerson) {
     EXPECT_EQ(std::ranges::count_if(GuildProxy::inst().ApplyList, isAnswered), 1);
 }
 
-class TroubledGuild : public PlayTest, public testing::WithParamInterface<Mishap> {};
+class GuildWithReplyFaults : public PlayTest, public testing::WithParamInterface<ReplyFault> {};
 
-TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {
-    Practice& game = start();
-    ASSERT_TRUE(goToGuilds(game));
+TEST_P(GuildWithReplyFaults, IsCreatedOnceAndGetsEachChatLineOnce) {
+    TestGame& game = start();
+    ASSERT_TRUE(openGuildTab(game));
     const int gold = gameDataPorx::inst()._data.coin;
-    const auto happens = [&](int command) {
-        server::Misbehaviour trouble = GetParam().kind;
-        trouble.command = command;
-        game.server().misbehave(trouble);
+    const auto injectFaultsInto = [&](int command) {
+        server::InjectedFaults faults = GetParam().faults;
+        faults.command = command;
+        game.server().injectFaults(faults);
     };
-    happens(CG_Guild_Create_Rqst::wCmd);
-    ASSERT_TRUE(found(game));
-    game.tap("GuildCreateView/create_btn");  // he is in a hurry
+    injectFaultsInto(CG_Guild_Create_Rqst::wCmd);
+    ASSERT_TRUE(createGuild(game));
+    game.tap("GuildCreateView/create_btn");  // a second, impatient tap
     game.run(GetParam().seconds);
-    game.server().misbehave({});
+    game.server().injectFaults({});
     for (int tries = 0; tries < 3 && !game.shows("GuildHallView"); ++tries) {
         game.run(5);
         if (game.shows("GuildCreateView")) game.tap("GuildCreateView/create_btn");
     }
-    ASSERT_TRUE(isAtHome(game));
+    ASSERT_TRUE(waitForGuildHall(game));
     EXPECT_TRUE(game.waitFor([&] { return gameDataPorx::inst()._data.coin == gold - 1000; }, 10));
 
-    happens(CG_Guild_Chat_Rqst::wCmd);
+    injectFaultsInto(CG_Guild_Chat_Rqst::wCmd);
     ASSERT_TRUE(game.type("GuildHallView/chat_input", "Is anybody here?"));
     game.tap("GuildHallView/chatBtn");
     game.run(GetParam().seconds);
-    game.server().misbehave({});
+    game.server().injectFaults({});
     const auto lines = [] {
         return std::ranges::count(GuildProxy::inst().GuildEvents, EGuildEventType::Chat, &GuildEvent::eventType);
     };
     if (!game.waitFor([&] { return lines() > 0; }, 10)) {
-        EXPECT_EQ(game.text("GuildHallView/chat_input"), "Is anybody here?") << "what wasn't heard stays";
+        EXPECT_EQ(game.text("GuildHallView/chat_input"), "Is anybody here?")
+            << "a text that wasn't sent must stay in the input";
         game.tap("GuildHallView/chatBtn");
         game.run(5);
     }
@@ -226,59 +228,60 @@ TEST_P(TroubledGuild, IsFoundedOnceAndHearsEachLineOnce) {
     EXPECT_EQ(game.text("GuildHallView/chat_input"), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Replies, TroubledGuild, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, GuildWithReplyFaults, replyFaults(), replyFaultName);
 
-// ---- Whoever has to go
+// ---- Members who are removed or demoted
 
-class LostGuild : public PlayTest {
+class FormerMember : public PlayTest {
   protected:
-    void begin() {
-        m_play = &start({.server = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
-        ASSERT_TRUE(goToGuilds(game()));
+    void startGame() {
+        m_game =
+            &start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
+        ASSERT_TRUE(openGuildTab(game()));
         leader.emplace(game().server(), "leader");
-        leader->debug("band 13");
-        game().debug({"purse 500", "hero 20002"});
-        moveIn();
-        listen(game());
+        leader->runDebugCommand("band 13");
+        game().runDebugCommands({"purse 500", "hero 20002"});
+        joinLeadersGuild();
+        closeExplanations(game());
         game().run(1);
-        while (game().closeNews()) game().run(0.5);
+        while (game().closePopup()) game().run(0.5);
     }
-    void moveIn(EGuildJob job = EGuildJob::Common) {
-        game().debug({"band 0", "job " + std::to_string(static_cast<int>(job))});
+    void joinLeadersGuild(EGuildJob job = EGuildJob::Common) {
+        game().runDebugCommands({"band 0", "job " + std::to_string(static_cast<int>(job))});
         const auto isIn = [=] {
             return !GuildProxy::inst().mData.guildId.empty() && GuildProxy::inst().OwnJob() == job;
         };
         ASSERT_TRUE(game().waitFor([&] { return isIn() && game().shows("GuildHallView"); }, 15));
         game().run(1.5);
     }
-    void go(const std::vector<const char*>& way) {
-        for (const char* place : way) {
+    void openByTaps(const std::vector<const char*>& path) {
+        for (const char* place : path) {
             ASSERT_TRUE(game().tap(place)) << place;
             game().run(1.5);
         }
-        ASSERT_FALSE(isNothingOpen()) << way.back();
+        ASSERT_FALSE(isMainViewOnTop()) << path.back();
     }
-    static bool isNothingOpen() { return uiWindowManager::inst().IsOnTop("MainView"); }
-    void removeHim() {
+    static bool isMainViewOnTop() { return uiWindowManager::inst().IsOnTop("MainView"); }
+    void removePlayer() {
         CG_Guild_Kick_Rqst request;
         request.userId = AccountProx::inst().getUId();
         ASSERT_EQ(leader->ask<GC_Guild_Kick_Rspd>(request).errorCode, 0);
     }
-    bool isInTheStreet() {
+    bool waitForGuildList() {
         const bool is = game().waitFor([&] { return game().shows("GuildView"); }, 15);
         game().run(1);
         return is;
     }
-    Practice& game() { return *m_play; }
-    std::optional<Caller> leader;
+    TestGame& game() { return *m_game; }
+    std::optional<TestClient> leader;
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
-TEST_F(LostGuild, LeavesNoWindowBehind) {
-    ASSERT_NO_FATAL_FAILURE(begin());
-    const std::vector<std::vector<const char*>> ways = {
+TEST_F(FormerMember, SeesNoGuildWindows) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const std::vector<std::vector<const char*>> paths = {
         {"GuildHallView/info_btn", "GuildInfoView/memberlist/1"},
         {"GuildHallView/donatBtn", "GuildDonationView/createBtn"},
         {"GuildHallView/donatBtn", "GuildDonationView/tipBtn"},
@@ -289,32 +292,32 @@ TEST_F(LostGuild, LeavesNoWindowBehind) {
         {"GuildHallView/guildBattleBtn", "GuildTeamWorkView/rewardBtn"},
         {"GuildHallView/guildBattleBtn", "GuildTeamWorkView/info_btn"},
     };
-    for (const std::vector<const char*>& way : ways) {
+    for (const std::vector<const char*>& path : paths) {
         if (GuildProxy::inst().mData.guildId.empty()) {
-            ASSERT_NO_FATAL_FAILURE(moveIn());
+            ASSERT_NO_FATAL_FAILURE(joinLeadersGuild());
         }
-        ASSERT_NO_FATAL_FAILURE(go(way));
-        ASSERT_NO_FATAL_FAILURE(removeHim());
-        ASSERT_TRUE(isInTheStreet()) << way.back();
-        EXPECT_TRUE(isNothingOpen()) << way.back();
+        ASSERT_NO_FATAL_FAILURE(openByTaps(path));
+        ASSERT_NO_FATAL_FAILURE(removePlayer());
+        ASSERT_TRUE(waitForGuildList()) << path.back();
+        EXPECT_TRUE(isMainViewOnTop()) << path.back();
     }
 }
 
-TEST_F(LostGuild, TakesTheToolsOfAJobWithIt) {
-    ASSERT_NO_FATAL_FAILURE(begin());
+TEST_F(FormerMember, SeesNoWindowsOfALostJob) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
     const struct {
         EGuildJob job;
-        std::vector<const char*> way;
+        std::vector<const char*> path;
         const char* window;
-    } tools[] = {{EGuildJob::VicePresident,
-                  {"GuildHallView/info_btn", "GuildInfoView/settingBtn", "GuildSettingView/selectIcon"},
-                  "GuildSettingView"},
-                 {EGuildJob::Senior, {"GuildHallView/reviewBtn"}, "GuildReviewView"}};
-    for (const auto& [job, way, window] : tools) {
-        game().debug({"job " + std::to_string(static_cast<int>(job))});
+    } windowsByJob[] = {{EGuildJob::VicePresident,
+                         {"GuildHallView/info_btn", "GuildInfoView/settingBtn", "GuildSettingView/selectIcon"},
+                         "GuildSettingView"},
+                        {EGuildJob::Senior, {"GuildHallView/reviewBtn"}, "GuildReviewView"}};
+    for (const auto& [job, path, window] : windowsByJob) {
+        game().runDebugCommands({"job " + std::to_string(static_cast<int>(job))});
         ASSERT_TRUE(game().waitFor([=] { return GuildProxy::inst().OwnJob() == job; }, 10));
         game().run(1);
-        ASSERT_NO_FATAL_FAILURE(go(way));
+        ASSERT_NO_FATAL_FAILURE(openByTaps(path));
         CG_Guild_ChangeJob_Rqst lower;
         lower.userId = AccountProx::inst().getUId();
         lower.memberJob = EGuildJob(static_cast<int>(job) - 1);
@@ -322,50 +325,50 @@ TEST_F(LostGuild, TakesTheToolsOfAJobWithIt) {
         EXPECT_TRUE(game().waitFor([&] { return !game().shows(window); }, 15)) << window;
         game().run(1);
         EXPECT_FALSE(game().shows("GuildBadgeView"));
-        while (!isNothingOpen()) game().back(), game().run(0.5);
+        while (!isMainViewOnTop()) game().pressBack(), game().run(0.5);
     }
 }
 
-// He is removed while he buys: what the server has sold is his, and what it hasn't costs nothing.
-TEST_F(LostGuild, KeepsPurchasesWhole) {
-    ASSERT_NO_FATAL_FAILURE(begin());
+// The player is removed while buying. An item that was already sold arrives; otherwise nothing is paid.
+TEST_F(FormerMember, PaysOnlyForDeliveredPurchases) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
     for (const bool isSold : {true, false}) {
         if (GuildProxy::inst().mData.guildId.empty()) {
-            ASSERT_NO_FATAL_FAILURE(moveIn());
+            ASSERT_NO_FATAL_FAILURE(joinLeadersGuild());
         }
-        ASSERT_NO_FATAL_FAILURE(go({"GuildHallView/guildShopBtn", "GuildShopView/guildShop"}));
+        ASSERT_NO_FATAL_FAILURE(openByTaps({"GuildHallView/guildShopBtn", "GuildShopView/guildShop"}));
         const GuildShopItem row = GuildProxy::inst().guildShopList.at(0);
-        ASSERT_NO_FATAL_FAILURE(go({"GuildShopView/shopItemContent/list/0"}));
+        ASSERT_NO_FATAL_FAILURE(openByTaps({"GuildShopView/shopItemContent/list/0"}));
         const int coins = gameDataPorx::inst()._data.guildCoin;
         if (isSold) {
-            game().server().misbehave({.dropShare = 1, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
+            game().server().injectFaults({.dropShare = 1, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
         } else {
-            ASSERT_NO_FATAL_FAILURE(removeHim());
+            ASSERT_NO_FATAL_FAILURE(removePlayer());
         }
         ASSERT_TRUE(game().tap("BuyItemSureView/BuyBtn"));
         if (isSold) {
             game().run(0.5);
-            ASSERT_NO_FATAL_FAILURE(removeHim());
+            ASSERT_NO_FATAL_FAILURE(removePlayer());
         }
-        ASSERT_TRUE(isInTheStreet());
+        ASSERT_TRUE(waitForGuildList());
         game().run(5);
         EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, coins - (isSold ? row.currencyValue : 0));
-        EXPECT_EQ(game().shows("OpenBoxView"), isSold) << "he sees what he got";
-        while (!isNothingOpen()) game().closeNews();
+        EXPECT_EQ(game().shows("OpenBoxView"), isSold) << "the player must see the bought items";
+        while (!isMainViewOnTop()) game().closePopup();
     }
 }
 
-TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
-    Practice& game = start();
+TEST_F(PlayTest, APlayerWithoutAGuildIsInvitedOnce) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    game.debug({"cup 300"});
-    game.settle();
+    game.runDebugCommands({"cup 300"});
+    game.closePopups();
     game.openChests();
     const auto isInvited = [&] { return game.shows("InviteJoinGuildView"); };
     const auto comes = [&](const char* window) {
         for (int news = 0; news < 30 && !game.shows(window); ++news) {
             game.run(0.7);
-            if (!game.shows(window) && !game.closeNews()) game.openChests();
+            if (!game.shows(window) && !game.closePopup()) game.openChests();
         }
         return game.shows(window);
     };
@@ -378,16 +381,16 @@ TEST_F(PlayTest, WhoeverLivesNowhereIsInvitedOnce) {
     EXPECT_FALSE(isInvited());
     EXPECT_TRUE(InviteJoinGuildView::isUnwanted.get());
     game.run(3);
-    EXPECT_FALSE(game.shows("SettingView")) << "what else waits opens in the lobby";
+    EXPECT_FALSE(game.shows("SettingView")) << "other waiting windows must open only in the lobby";
     MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
     EXPECT_TRUE(comes("SettingView"));
 }
 
-TEST_F(PlayTest, NeighboursRingAndMoveIn) {
-    Practice& game = start({.server = [](server::Options& options) { options.residents = 300; }});
-    ASSERT_TRUE(goToGuilds(game));
-    ASSERT_TRUE(found(game, true));
-    ASSERT_TRUE(isAtHome(game));
+TEST_F(PlayTest, ResidentsApplyToAGuildAndJoinIt) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
+    ASSERT_TRUE(openGuildTab(game));
+    ASSERT_TRUE(createGuild(game, true));
+    ASSERT_TRUE(waitForGuildHall(game));
     game.run(150);
     ASSERT_TRUE(game.tap("GuildHallView/reviewBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildReviewView/up_List/0/yesBtn"); }, 5));
@@ -405,12 +408,12 @@ TEST_F(PlayTest, NeighboursRingAndMoveIn) {
     EXPECT_TRUE(game.waitFor([&] { return game.shows("GuildHallView"); }, 5));
 }
 
-TEST_F(PlayTest, AGuildOfResidentsShowsWhoSpeaksAndWhoLeads) {
-    Practice& game = start({.server = [](server::Options& options) { options.residents = 60; }});
-    ASSERT_TRUE(goToGuilds(game));
+TEST_F(PlayTest, AGuildOfResidentsShowsItsMembersAndCanReplaceItsLeader) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+    ASSERT_TRUE(openGuildTab(game));
     ASSERT_TRUE(game.shows("GuildView/recommondlist/0"));
-    game.debug({"guild 1"});
-    ASSERT_TRUE(isAtHome(game)) << "the page follows";
+    game.runDebugCommands({"guild 1"});
+    ASSERT_TRUE(waitForGuildHall(game)) << "the guild's page must open";
     const std::vector<GuildEvent>& events = GuildProxy::inst().GuildEvents;
     const auto spoken =
         std::ranges::find(events.rbegin(), events.rend(), EGuildEventType::Chat, &GuildEvent::eventType);
@@ -419,8 +422,8 @@ TEST_F(PlayTest, AGuildOfResidentsShowsWhoSpeaksAndWhoLeads) {
     ASSERT_TRUE(game.tap("GuildHallView/chatlist/" + std::to_string(line) + "/headicon"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("UserSampleInfoView/herolist/3"); }, 5));
     EXPECT_EQ(GuildProxy::inst().CurMemberInfo.nickName, spoken->nickName);
-    EXPECT_TRUE(game.tap("UserSampleInfoView/herolist/0")) << "nothing lies over it";
-    game.back();
+    EXPECT_TRUE(game.tap("UserSampleInfoView/herolist/0")) << "another window covers the profile";
+    game.pressBack();
     game.run(0.5);
 
     ASSERT_TRUE(game.tap("GuildHallView/info_btn"));
@@ -428,7 +431,8 @@ TEST_F(PlayTest, AGuildOfResidentsShowsWhoSpeaksAndWhoLeads) {
     EXPECT_FALSE(game.shows("GuildInfoView/settingBtn"));
     GuildSys::inst().OpenMemeberInfo(GuildProxy::inst().mData.presidentUserId, false);
     GuildProxy::inst().GuildMemberInfo(GuildProxy::inst().mData.presidentUserId);
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildMemberInfoView/impeachmentBtn"); }, 5)) << "he is asleep";
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildMemberInfoView/impeachmentBtn"); }, 5))
+        << "the leader is always away, so the button must show";
     game.run(0.5);
     ASSERT_TRUE(game.tap("GuildMemberInfoView/impeachmentBtn"));
     game.run(0.5);

@@ -1,4 +1,4 @@
-// Heroes grow, change places in the team and prove themselves; players learn talents.
+// The heroes page: levelling up, the team, trials and talents.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -15,32 +15,32 @@
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/root.h"
 #include "engine/toolkit/scroll_pane.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
-constexpr int pip = 20002, oona = 20006;  // green both
+constexpr int pip = 20002, oona = 20006;  // Both are green, so only one of them can be in the team.
 
 class Heroes : public PlayTest {
   protected:
-    // A game on the page of heroes, after debug commands.
-    void begin(std::initializer_list<std::string> commands) {
-        m_play = &start({.server = [](server::Options& options) { options.seed = 1; }});
+    // Starts the game, runs debug commands and opens the heroes page.
+    void startGame(std::initializer_list<std::string> commands) {
+        m_game = &start({.configureServer = [](server::Options& options) { options.seed = 1; }});
         ASSERT_TRUE(game().enterGame());
-        change(commands);
-        game().settle();
+        runCommandsAndReload(commands);
+        game().closePopups();
         ASSERT_TRUE(game().tap("MainView/botomlist/1"));
         game().run(1);
     }
-    Practice& game() { return *m_play; }
+    TestGame& game() { return *m_game; }
 
-    // The game hears of it when it asks next.
-    void change(std::initializer_list<std::string> commands) {
-        Caller same(game().server());
-        same.token = AccountProx::inst().account.token;
-        for (const std::string& command : commands) same.debug(command);
+    // Runs debug commands over another connection, then reloads the player's data.
+    void runCommandsAndReload(std::initializer_list<std::string> commands) {
+        TestClient sameAccount(game().server());
+        sameAccount.token = AccountProx::inst().account.token;
+        for (const std::string& command : commands) sameAccount.runDebugCommand(command);
         const int answers = game().server().requestCount(CG_Item_Data_Rqst::wCmd);
         gameDataPorx::inst().SendGetUserDataRsst();
         CG_Item_Data_Rqst().Send(0);
@@ -48,28 +48,28 @@ class Heroes : public PlayTest {
             game().waitFor([&] { return game().server().requestCount(CG_Item_Data_Rqst::wCmd) > answers; }, 10));
         game().run(0.5);
     }
-    void change(const std::string& command) { change({command}); }
+    void runCommandsAndReload(const std::string& command) { runCommandsAndReload({command}); }
 
     int level(int hero) { return ItemProxy::inst().GetItemData(hero)->level; }
     int gold() { return gameDataPorx::inst()._data.coin; }
-    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
 
-    void openFirstOfTheTeam() {
+    void openFirstTeamHero() {
         ASSERT_TRUE(game().tap("HeroView/ui_box/0/topherolist/0"));
-        ASSERT_TRUE(soon([&] { return game().shows("HeroInfoView"); }));
+        ASSERT_TRUE(happensSoon([&] { return game().shows("HeroInfoView"); }));
         game().run(0.5);
     }
     void openTalents() {
         ASSERT_TRUE(game().tap("HeroView/ui_box/0/talentBtn"));
-        ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
+        ASSERT_TRUE(happensSoon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
         game().run(1);
         while (game().shows("GuideView")) {
             game().tap("GuideView/n12");
             game().run(0.5);
         }
     }
-    // The longest line of one colour, as the game's own hint finds it.
-    void drawALine() {
+    // Draws the longest line that the game's own hint finds.
+    void drawLongestLine() {
         std::vector<int> best;
         for (int colour = 1; colour <= 4; ++colour) {
             const std::vector<int> line = LocalplayLogic::inst().FindPieceLine(colour);
@@ -78,57 +78,58 @@ class Heroes : public PlayTest {
         std::string cells;
         for (const int cell : best)
             cells += (cells.empty() ? "" : ",") + std::to_string(cell % 5) + "_" + std::to_string(cell / 5);
-        game().draw(cells);
+        game().drawLine(cells);
     }
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
 }  // namespace
 
-TEST_F(Heroes, RiseJoinTheTeamAndFight) {
-    begin({"hero 20006", "cards 20002", "cup 5"});
+TEST_F(Heroes, LevelUpJoinTheTeamAndFight) {
+    startGame({"hero 20006", "cards 20002", "cup 5"});
     const int before = gold();
-    openFirstOfTheTeam();
-    engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // an eager finger pays once
+    openFirstTeamHero();
+    engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // a second, impatient tap must not pay again
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("HeroLevelUpView"); }));
-    EXPECT_TRUE(game().tap("HeroLevelUpView")) << "another quick tap";
+    ASSERT_TRUE(happensSoon([&] { return game().shows("HeroLevelUpView"); }));
+    EXPECT_TRUE(game().tap("HeroLevelUpView")) << "the window must accept a second quick tap";
     game().run(4);
     EXPECT_EQ(level(pip), 2);
     EXPECT_EQ(gold(), before - 20);
-    EXPECT_EQ(HeroSys::inst().GetCurCombat(), 5) << "the line-up counts him anew";
+    EXPECT_EQ(HeroSys::inst().GetCurCombat(), 5) << "the team's power must include the new level";
     EXPECT_EQ(game().text("HeroLevelUpView/hero_lvup_atk/atkLastText"), "2");
     const OneItem& cards = *ItemProxy::inst().GetItemData(pip);
     EXPECT_GT(cards.count, 0);
-    EXPECT_EQ(game().text("HeroLevelUpView/barText"), std::to_string(cards.count) + "/4") << "he keeps the others";
+    EXPECT_EQ(game().text("HeroLevelUpView/barText"), std::to_string(cards.count) + "/4")
+        << "the other cards must be left";
     ASSERT_TRUE(game().tap("HeroLevelUpView"));
     game().run(0.5);
     EXPECT_FALSE(game().shows("HeroInfoView"));
 
-    // Oona stands below Pip: both are his.
     ASSERT_TRUE(game().tap("HeroView/ui_box/0/herolist/4"));
     game().run(0.5);
     ASSERT_EQ(game().text("HeroInfoView/tiptitle"), "Oona");
     ASSERT_TRUE(game().tap("HeroInfoView/addBtn"));
-    ASSERT_TRUE(soon([] { return heroProxy::inst().CheckInTeam(oona); }));
+    ASSERT_TRUE(happensSoon([] { return heroProxy::inst().CheckInTeam(oona); }));
     EXPECT_FALSE(heroProxy::inst().CheckInTeam(pip));
     game().run(0.5);
     EXPECT_EQ(game().text("HeroView/ui_box/0/topherolist/0/name"), "Oona");
 
     engine::ui::ScrollPane& page = *static_cast<engine::ui::List*>(game().find("HeroView/ui_box"))->scrollPane();
     page.setPos(0, 1000);
-    for (const char* way : {"HeroUpTipsView/ToHeroBtn", ""}) {
+    for (const char* tappedButton : {"HeroUpTipsView/ToHeroBtn", ""}) {
         ASSERT_TRUE(game().tap("MainView/botomlist/2"));
         game().run(1);
         ASSERT_TRUE(game().tap("BattleMainView/battleBtn"));
-        ASSERT_TRUE(soon([&] { return game().shows("HeroUpTipsView"); })) << "the others could rise, too";
+        ASSERT_TRUE(happensSoon([&] { return game().shows("HeroUpTipsView"); }))
+            << "the game must show that other heroes can level up";
         game().run(0.5);
-        if (*way == 0) break;
-        ASSERT_TRUE(game().tap(way));
+        if (*tappedButton == 0) break;
+        ASSERT_TRUE(game().tap(tappedButton));
         game().run(1);
-        EXPECT_EQ(page.posY(), 0) << "it leads to the team";
+        EXPECT_EQ(page.posY(), 0) << "the page must scroll to the team";
     }
     ASSERT_TRUE(game().tap("HeroUpTipsView/ToBattleBtn"));
     ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 60));
@@ -137,127 +138,132 @@ TEST_F(Heroes, RiseJoinTheTeamAndFight) {
     EXPECT_EQ(green->heroId, oona);
 }
 
-TEST_F(Heroes, GrowWithGemsWhereGoldAndRunesAreMissing) {
-    begin({"hero 20002", "hero 20002", "cards 20002", "gem 500"});  // his fourth level takes runes
-    change({"runes -20", "coin -" + std::to_string(gold())});
-    openFirstOfTheTeam();
+TEST_F(Heroes, LevelUpWithGemsForMissingGoldAndRunes) {
+    startGame({"hero 20002", "hero 20002", "cards 20002", "gem 500"});  // level 4 costs runes
+    runCommandsAndReload({"runes -20", "coin -" + std::to_string(gold())});
+    openFirstTeamHero();
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/okBtn"); })) << "gold for gems";
+    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }))
+        << "the game must first offer gold for gems";
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(soon([&] { return gold() >= 120 && game().shows("MsgBoxView/okBtn"); })) << "then runes for gems";
+    ASSERT_TRUE(happensSoon([&] { return gold() >= 120 && game().shows("MsgBoxView/okBtn"); }))
+        << "the game must then offer runes for gems";
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(soon([&] { return level(pip) == 4; }));
+    ASSERT_TRUE(happensSoon([&] { return level(pip) == 4; }));
     EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteGreen, 0);
 }
 
-TEST_F(Heroes, AreRaisedWithGemsThatAreTakenOnce) {
-    begin({"cards 20002", "gem 500"});
-    change("coin -" + std::to_string(gold()));
+TEST_F(Heroes, LevelUpForGemsThatArePaidOnce) {
+    startGame({"cards 20002", "gem 500"});
+    runCommandsAndReload("coin -" + std::to_string(gold()));
     const int gems = gameDataPorx::inst()._data.gems;
-    openFirstOfTheTeam();
+    openFirstTeamHero();
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("MsgBoxView/okBtn"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }));
     game().run(0.5);
-    game().server().misbehave({.delayShare = 1, .delaySeconds = 0.3, .command = CG_Item_GemBuyCoin_Rqst::wCmd});
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = CG_Item_GemBuyCoin_Rqst::wCmd});
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn")) << "he can't wait";
-    EXPECT_FALSE(game().shows("MsgBoxView")) << "the same offer again";
-    ASSERT_TRUE(soon([&] { return level(pip) == 2; }));
+    ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn")) << "the player taps again before the reply";
+    EXPECT_FALSE(game().shows("MsgBoxView")) << "the same offer must not open twice";
+    ASSERT_TRUE(happensSoon([&] { return level(pip) == 2; }));
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 1);
 }
 
-TEST_F(Heroes, StayAsTheyAreWithoutCardsOrGems) {
-    begin({});
-    change({"gem -" + std::to_string(gameDataPorx::inst()._data.gems), "coin -" + std::to_string(gold())});
-    openFirstOfTheTeam();
+TEST_F(Heroes, DoNotLevelUpWithoutCardsOrGold) {
+    startGame({});
+    runCommandsAndReload(
+        {"gem -" + std::to_string(gameDataPorx::inst()._data.gems), "coin -" + std::to_string(gold())});
+    openFirstTeamHero();
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     game().run(1);
     EXPECT_EQ(level(pip), 1);
-    EXPECT_TRUE(game().shows("ShopView")) << "off to where gold is";
-    EXPECT_FALSE(game().shows("HeroInfoView")) << "it would lie over it";
+    EXPECT_TRUE(game().shows("ShopView")) << "the shop must open, as it sells gold";
+    EXPECT_FALSE(game().shows("HeroInfoView")) << "the hero's window would cover the shop";
     ASSERT_TRUE(game().tap("MainView/botomlist/1"));
     game().run(1);
 
-    change({"hero 20002", "coin 100"});
-    openFirstOfTheTeam();
-    EXPECT_TRUE(game().shows("HeroInfoView/levelupBtn/noCards")) << "two cards, and four are needed";
+    runCommandsAndReload({"hero 20002", "coin 100"});
+    openFirstTeamHero();
+    EXPECT_TRUE(game().shows("HeroInfoView/levelupBtn/noCards")) << "two of four cards are missing";
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     game().run(1);
-    EXPECT_FALSE(game().shows("HeroView")) << "off to where cards are";
+    EXPECT_FALSE(game().shows("HeroView")) << "the heroes' page must close, as cards are found elsewhere";
     EXPECT_EQ(level(pip), 2);
 }
 
-TEST_F(Heroes, LoseATrialAndWinIt) {
-    begin({"cup 200", "exp 2000"});
-    for (int rise = 0; rise < 14; ++rise) change("hero 20002");
-    openFirstOfTheTeam();
+TEST_F(Heroes, CanLoseATrialAndThenWinIt) {
+    startGame({"cup 200", "exp 2000"});
+    for (int rise = 0; rise < 14; ++rise) runCommandsAndReload("hero 20002");
+    openFirstTeamHero();
     const auto startTrial = [&] {
         game().run(1);
         ASSERT_TRUE(game().tap("HeroTrialView/startBtn"));
-        ASSERT_TRUE(game().waitFor(mayDraw, 90));
+        ASSERT_TRUE(game().waitFor(canDraw, 90));
     };
     ASSERT_TRUE(game().tap("HeroInfoView/trialBtn"));
     ASSERT_NO_FATAL_FAILURE(startTrial());
-    // The server lets nobody go in the first round, nor in the rival's turn.
+    // The server accepts giving up only in the player's turn, and not in the first round.
     const auto isBack = [&] { return game().shows("HeroTrialView"); };
     for (int tries = 0; tries < 60 && !game().waitFor(isBack, 3); ++tries)
-        if (mayDraw()) PvpDataProxy::inst().GiveUpToFight();
+        if (canDraw()) PvpDataProxy::inst().GiveUpToFight();
     ASSERT_TRUE(isBack());
     EXPECT_EQ(heroProxy::inst().GetHeroById(pip)->heroTrialLevel, 0);
 
     ASSERT_NO_FATAL_FAILURE(startTrial());
     const int before = gold();
-    while (game().waitFor([&] { return mayDraw() || PvpDataProxy::inst().isOver; }, 200) &&
+    while (game().waitFor([&] { return canDraw() || PvpDataProxy::inst().isOver; }, 200) &&
            !PvpDataProxy::inst().isOver) {
-        drawALine();
-        ASSERT_TRUE(game().waitFor([] { return !mayDraw(); }, 5)) << "the line wasn't taken";
+        drawLongestLine();
+        ASSERT_TRUE(game().waitFor([] { return !canDraw(); }, 5)) << "the server didn't accept the line";
     }
     ASSERT_TRUE(game().waitFor([&] { return game().shows("HeroTrialWinView"); }, 60));
     EXPECT_EQ(gold(), before + 200);
     game().run(1);
     ASSERT_TRUE(game().tap("HeroTrialWinView/okBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("HeroTrialView"); })) << "back to the ladder";
+    ASSERT_TRUE(happensSoon([&] { return game().shows("HeroTrialView"); })) << "the list of trials must open again";
     EXPECT_EQ(heroProxy::inst().GetHeroById(pip)->heroTrialLevel, 1);
 }
 
-TEST_F(Heroes, LeaveTheirPlayerTimeToLearnTalents) {
-    begin({"gem 500"});
+TEST_F(Heroes, LeadToTalentsThatCanBeLearnedAndReset) {
+    startGame({"gem 500"});
     ASSERT_NO_FATAL_FAILURE(openTalents());
     const auto reset = [&] {
-        if (!game().tap("TalentView/ResetBtn") || !soon([&] { return game().shows("MsgBoxView/double_okBtn"); }))
+        if (!game().tap("TalentView/ResetBtn") || !happensSoon([&] { return game().shows("MsgBoxView/double_okBtn"); }))
             return false;
         game().run(0.5);
         return game().tap("MsgBoxView/double_okBtn");
     };
     const auto learn = [&] {
-        return game().tap("TalentView/upgradeBtn") && soon([] { return TalentProxy::inst().data.TalentPoint == 0; });
+        return game().tap("TalentView/upgradeBtn") &&
+               happensSoon([] { return TalentProxy::inst().data.TalentPoint == 0; });
     };
     ASSERT_TRUE(learn());
     EXPECT_EQ(game().text("TalentView/list/6/level"), "1/5");
     ASSERT_TRUE(reset());
-    ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "0/5"; })) << "the first time is free";
+    ASSERT_TRUE(happensSoon([&] { return game().text("TalentView/list/6/level") == "0/5"; }))
+        << "the first reset must be free";
 
     ASSERT_TRUE(learn());
     const int gems = gameDataPorx::inst()._data.gems;
     ASSERT_TRUE(reset());
-    ASSERT_TRUE(soon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
+    ASSERT_TRUE(happensSoon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 100);
     ASSERT_TRUE(game().tap("TalentView/backBtn"));
-    ASSERT_TRUE(soon([&] { return !game().shows("TalentView") && game().shows("HeroView"); }));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("TalentView") && game().shows("HeroView"); }));
 }
 
 namespace {
-class TroubledHeroes : public Heroes, public testing::WithParamInterface<Mishap> {
+class HeroesWithReplyFaults : public Heroes, public testing::WithParamInterface<ReplyFault> {
   protected:
-    void tapInTrouble(const std::string& button, int command) {
-        server::Misbehaviour trouble = GetParam().kind;
-        trouble.command = command;
-        game().server().misbehave(trouble);
+    void tapWithFaults(const std::string& button, int command) {
+        server::InjectedFaults faults = GetParam().faults;
+        faults.command = command;
+        game().server().injectFaults(faults);
         ASSERT_TRUE(game().tap(button));
         game().run(GetParam().seconds);
-        game().server().misbehave({});
+        game().server().injectFaults({});
     }
     void close(const std::string& window, const std::string& button) {
         game().run(1);
@@ -269,31 +275,31 @@ class TroubledHeroes : public Heroes, public testing::WithParamInterface<Mishap>
 };
 }  // namespace
 
-TEST_P(TroubledHeroes, GetWhatIsPaidForOnce) {
-    begin({"hero 20006", "cards 20002"});
+TEST_P(HeroesWithReplyFaults, ArePaidAndUpgradedOnce) {
+    startGame({"hero 20006", "cards 20002"});
     const int before = gold();
-    openFirstOfTheTeam();
-    ASSERT_NO_FATAL_FAILURE(tapInTrouble("HeroInfoView/levelupBtn", CG_Hero_LevelUp_Rqst::wCmd));
-    ASSERT_TRUE(soon([&] { return level(pip) == 2 && gold() == before - 20; })) << level(pip) << ", " << gold();
+    openFirstTeamHero();
+    ASSERT_NO_FATAL_FAILURE(tapWithFaults("HeroInfoView/levelupBtn", CG_Hero_LevelUp_Rqst::wCmd));
+    ASSERT_TRUE(happensSoon([&] { return level(pip) == 2 && gold() == before - 20; })) << level(pip) << ", " << gold();
     close("HeroLevelUpView", "");
     close("HeroInfoView", "/closetipbtn");
 
     ASSERT_TRUE(game().tap("HeroView/ui_box/0/herolist/4"));
     game().run(0.5);
-    ASSERT_NO_FATAL_FAILURE(tapInTrouble("HeroInfoView/addBtn", CG_Hero_AddTeam_Rqst::wCmd));
-    ASSERT_TRUE(soon([] { return heroProxy::inst().CheckInTeam(oona); }));
+    ASSERT_NO_FATAL_FAILURE(tapWithFaults("HeroInfoView/addBtn", CG_Hero_AddTeam_Rqst::wCmd));
+    ASSERT_TRUE(happensSoon([] { return heroProxy::inst().CheckInTeam(oona); }));
     close("HeroInfoView", "/closetipbtn");
 
     ASSERT_NO_FATAL_FAILURE(openTalents());
-    ASSERT_NO_FATAL_FAILURE(tapInTrouble("TalentView/upgradeBtn", CG_Talent_LevelUp_Rqst::wCmd));
-    ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "1/5"; }));
+    ASSERT_NO_FATAL_FAILURE(tapWithFaults("TalentView/upgradeBtn", CG_Talent_LevelUp_Rqst::wCmd));
+    ASSERT_TRUE(happensSoon([&] { return game().text("TalentView/list/6/level") == "1/5"; }));
     game().run(1);
     ASSERT_TRUE(game().tap("TalentView/ResetBtn"));
     game().run(0.5);
-    ASSERT_NO_FATAL_FAILURE(tapInTrouble("MsgBoxView/double_okBtn", CG_Talent_Reset_Rqst::wCmd));
-    ASSERT_TRUE(soon([&] { return game().text("TalentView/list/6/level") == "0/5"; }));
+    ASSERT_NO_FATAL_FAILURE(tapWithFaults("MsgBoxView/double_okBtn", CG_Talent_Reset_Rqst::wCmd));
+    ASSERT_TRUE(happensSoon([&] { return game().text("TalentView/list/6/level") == "0/5"; }));
     EXPECT_EQ(TalentProxy::inst().data.TalentPoint, 1);
     EXPECT_EQ(level(pip), 2);
 }
 
-INSTANTIATE_TEST_SUITE_P(Replies, TroubledHeroes, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, HeroesWithReplyFaults, replyFaults(), replyFaultName);

@@ -1,4 +1,4 @@
-// Between two fights: chests are won, unlocked and opened, and what was in them is the player's.
+// The lobby: chests, their items, and the windows that open by themselves between fights.
 #include "common/messages/lobby.h"
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
@@ -23,31 +23,31 @@
 #include "engine/device/device.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/list.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
-// Another connection of the same login.
-Caller sameLogin(Practice& game) {
-    Caller same(game.server());
-    same.token = AccountProx::inst().account.token;
-    return same;
+// Connects to the server as the same player.
+TestClient connectAsSamePlayer(TestGame& game) {
+    TestClient sameAccount(game.server());
+    sameAccount.token = AccountProx::inst().account.token;
+    return sameAccount;
 }
 
-// What the player sees of his belongings is what the server holds.
-void expectNothingLostOrDoubled(Practice& game) {
-    Caller same = sameLogin(game);
-    const auto data = same.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+// Expects that the client shows the same gold, gems and items as the server stores.
+void expectItemsMatchServer(TestGame& game) {
+    TestClient sameAccount = connectAsSamePlayer(game);
+    const auto data = sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
     EXPECT_EQ(gameDataPorx::inst()._data.coin, data.coin);
     EXPECT_EQ(gameDataPorx::inst()._data.gems, data.gem);
-    for (const OneItem& item : same.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
+    for (const OneItem& item : sameAccount.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
         EXPECT_EQ(ItemProxy::inst().GetItemCount(item.itemId), item.count) << item.itemId;
 }
 
-// Card by card, or at once.
-void takeEverything(Practice& game, bool skip) {
+// Collects an opened chest, card by card or all at once.
+void collectChest(TestGame& game, bool skip) {
     ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 30));
     game.run(0.6);
     if (skip) {
@@ -61,35 +61,35 @@ void takeEverything(Practice& game, bool skip) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
 }
 
-TEST_F(PlayTest, ANewPlayerIsLedFromHisFirstFightToHisFirstLevel) {
-    Practice& game = start({.opening = true});
+TEST_F(PlayTest, TheTutorialLeadsFromTheFirstFightToTheHeroes) {
+    TestGame& game = start({.isNewPlayer = true});
     game.enterGame();
     const char* lines[] = {"4_2,3_2,2_2,2_1,2_0", "1_3,2_2,2_1,2_0,3_0,4_0", "4_2,4_3,4_4,3_4,2_4,2_3,1_2,2_1,3_0",
                            "1_4,2_4,2_3,1_2,1_1,2_1,3_0,3_1,4_1,4_2,4_3"};
-    const auto mayDraw = [] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; };
+    const auto canDraw = [] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; };
     for (const char* line : lines) {
-        ASSERT_TRUE(game.waitFor(mayDraw, 40)) << line;
+        ASSERT_TRUE(game.waitFor(canDraw, 40)) << line;
         game.run(0.5);
-        game.draw(line);
+        game.drawLine(line);
     }
-    const auto guides = [&](int shown) {
+    const auto waitForTutorialStep = [&](int shown) {
         return game.waitFor([&] { return game.shows("GuideView") && GuideSys::inst().m_CurGuideIndex == shown; }, 30);
     };
-    ASSERT_TRUE(guides(29)) << "to the way out of the fight";
+    ASSERT_TRUE(waitForTutorialStep(29)) << "the tutorial doesn't show how to leave the fight";
     game.run(1);
     ASSERT_TRUE(game.tap("GuideView/window"));
-    ASSERT_TRUE(guides(30)) << "to the chest";
+    ASSERT_TRUE(waitForTutorialStep(30)) << "the tutorial doesn't lead to the chest";
     game.run(1);
     ASSERT_TRUE(game.tap("GuideView/window"));
-    takeEverything(game, false);
-    ASSERT_TRUE(guides(31)) << "to the heroes";
-    expectNothingLostOrDoubled(game);
+    collectChest(game, false);
+    ASSERT_TRUE(waitForTutorialStep(31)) << "the tutorial doesn't lead to the heroes";
+    expectItemsMatchServer(game);
 }
 
-// A new rank opens its chest and then the road of cups. What else it brings waits behind them.
-void walkOn(Practice& game) {
+// Closes the chest and the road of cups, which open after a new rank. Other news wait for that.
+void closeNewRankWindows(TestGame& game) {
     const auto isThere = [&] {
-        if (game.shows("OpenBoxView")) game.back();
+        if (game.shows("OpenBoxView")) game.pressBack();
         return game.shows("RankInfoView");
     };
     ASSERT_TRUE(game.waitFor(isThere, 20));
@@ -98,19 +98,19 @@ void walkOn(Practice& game) {
 }
 
 TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    game.debug({"chest 10211", "chest 10221", "cup 40"});
-    ASSERT_NO_FATAL_FAILURE(walkOn(game));
+    game.runDebugCommands({"chest 10211", "chest 10221", "cup 40"});
+    ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
     for (const char* slot : {"n52", "n53"})
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
 }
 
-TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
-    Practice& game = start();
+TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    game.debug({"chest 10221", "cup 40"});
-    ASSERT_NO_FATAL_FAILURE(walkOn(game));
+    game.runDebugCommands({"chest 10221", "cup 40"});
+    ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
     game.run(4);
     BattleMainProxy::inst().ChestKeyOpenRqst(1);
@@ -124,8 +124,8 @@ TEST_F(PlayTest, WhatArrivesDuringARevealIsSeenAfterIt) {
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
 }
 
-TEST_F(PlayTest, WhatArrivesInAFightIsSeenInTheLobby) {
-    Practice& game = start();
+TEST_F(PlayTest, ItemsThatArriveInAFightAreShownInTheLobby) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     ShopSys::inst().ShowGotItems({{2, 3}});
     ShopSys::inst().ShowGotItems({{3, 5}});
@@ -146,25 +146,26 @@ TEST_F(PlayTest, WhatArrivesInAFightIsSeenInTheLobby) {
         game.run(1);
     }
     EXPECT_FALSE(game.shows("OpenBoxView"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("NewItemTipView"); }, 5)) << "and what a new rank brought";
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("NewItemTipView"); }, 5))
+        << "the rewards of the new rank must be shown, too";
 }
 
-TEST_F(PlayTest, AChestOpensUnseenByNobody) {
-    Practice& game = start();
+TEST_F(PlayTest, AChestNeverOpensBehindAnotherWindow) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     ShopSys::inst().ShowGotItems({});
-    EXPECT_FALSE(game.shows("OpenBoxView")) << "nothing to celebrate";
+    EXPECT_FALSE(game.shows("OpenBoxView")) << "without items the window must stay closed";
 
     BattleMainSys::inst().ShowMatchingView(false);
     ShopSys::inst().ShowOpenChest({{2, 5}, {3, 1}}, 10221);
     game.run(1);
-    EXPECT_FALSE(game.shows("OpenBoxView")) << "below the search";
+    EXPECT_FALSE(game.shows("OpenBoxView")) << "the chest must not open behind the search";
     uiWindowManager::inst().HideWindow("MatchingBattleView");
     ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 3));
     game.run(0.5);
 
-    // A fight from before a restart goes on now.
+    // A fight that began before a restart of the game continues now.
     BattleMainSys::inst().m_IsInbattle = true;
     uiWindowManager::inst().HideAllWindow(false);
     game.run(1);
@@ -174,25 +175,26 @@ TEST_F(PlayTest, AChestOpensUnseenByNobody) {
     game.run(1);
     ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
     game.run(3);
-    EXPECT_FALSE(game.shows("OpenBoxView")) << "once is enough";
+    EXPECT_FALSE(game.shows("OpenBoxView")) << "the chest must open only once";
 }
 
-TEST_F(PlayTest, ALongListOfGiftsScrolls) {
-    Practice& game = start();
+TEST_F(PlayTest, ALongListOfRewardsScrolls) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     ShopSys::inst().ShowGotItems(std::vector<OneItem>(30, {2, 5}));
     const auto isInView = [&](int card) {
         const ui::Widget* list = game.find("OpenBoxView/ItemList");
-        const float top = game.find("OpenBoxView/ItemList/" + std::to_string(card))->localTo(list, engine::Vec2{}).y;
+        const float top =
+            game.find("OpenBoxView/ItemList/" + std::to_string(card))->localToWidget(list, engine::Vec2{}).y;
         return top >= 0 && top < list->height();
     };
     const auto isThere = [&](int card) { return game.find("OpenBoxView/ItemList/" + std::to_string(card)) != nullptr; };
     ASSERT_TRUE(game.waitFor([&] { return isThere(29); }, 10));
     game.run(0.2);
-    EXPECT_TRUE(isInView(29) && !isInView(0)) << "the newest";
+    EXPECT_TRUE(isInView(29) && !isInView(0)) << "the list must show the newest item first";
     game.run(1.5);
-    EXPECT_TRUE(isInView(0) && !isInView(29)) << "he reads them from the start";
+    EXPECT_TRUE(isInView(0) && !isInView(29)) << "the list must then scroll to the start";
     static_cast<ui::List*>(game.find("OpenBoxView/ItemList"))->scrollToView(29);
     game.run(0.2);
     EXPECT_TRUE(isInView(29));
@@ -200,48 +202,49 @@ TEST_F(PlayTest, ALongListOfGiftsScrolls) {
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
 }
 
-TEST_F(PlayTest, ANewRankTellsTheGoldThatItBrings) {
-    Practice& game = start();
+TEST_F(PlayTest, ANewRankShowsItsGold) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
-    int told = 0;
-    game.debug({"cup 200"});
-    ASSERT_NO_FATAL_FAILURE(walkOn(game));
+    int shownRankGold = 0;
+    game.runDebugCommands({"cup 200"});
+    ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
     const auto isTold = [&] {
-        told = std::max(told, BattleMainProxy::inst().rankGold);
-        return told > 0 && BattleMainProxy::inst().rankGold == 0;
+        shownRankGold = std::max(shownRankGold, BattleMainProxy::inst().rankGold);
+        return shownRankGold > 0 && BattleMainProxy::inst().rankGold == 0;
     };
     ASSERT_TRUE(game.waitFor(isTold, 10));
-    EXPECT_EQ(told, 50 + 100 + 200) << "for ranks 2 to 4";
+    EXPECT_EQ(shownRankGold, 50 + 100 + 200) << "for ranks 2 to 4";
 }
 
-TEST_F(PlayTest, ThePurseCountsWhatAChestHoldsOnceItIsOpen) {
-    Practice& game = start();
+TEST_F(PlayTest, TheShownGoldGrowsOnlyWhenTheChestIsOpen) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
-    const auto purse = [&] { return std::stoi(dynamic_cast<ui::TextField&>(*game.find("MainView/goldnum")).text()); };
+    const auto shownGold = [&] {
+        return std::stoi(dynamic_cast<ui::TextField&>(*game.find("MainView/goldnum")).text());
+    };
     const auto gold = [] { return gameDataPorx::inst()._data.coin; };
     const int before = gold();
     GC_Chest_RewardList_Rspd ofRank;
     ofRank.chestId = 10109;
     ofRank.itemList = {{2, 540}};
     EventCtrl::inst().ServerRspd(ofRank);
-    game.debug({"coin 560"});
+    game.runDebugCommands({"coin 560"});
     ASSERT_TRUE(game.waitFor([&] { return gold() == before + 560; }, 5));
     game.run(1);
-    EXPECT_EQ(purse(), before + 20);
+    EXPECT_EQ(shownGold(), before + 20);
     BattleMainSys::inst().CelebrateNext();
-    ASSERT_NO_FATAL_FAILURE(takeEverything(game, true));
-    EXPECT_TRUE(game.waitFor([&] { return purse() == gold(); }, 5)) << purse() << " of " << gold();
+    ASSERT_NO_FATAL_FAILURE(collectChest(game, true));
+    EXPECT_TRUE(game.waitFor([&] { return shownGold() == gold(); }, 5)) << shownGold() << " of " << gold();
 }
 
-// The road of cups, the gold that a rank brings, what it opens, the keys for the chests, a new level: nothing lies over
-// another.
-TEST_F(PlayTest, NewsComeOneAfterTheOther) {
-    Practice& game = start();
+// The road of cups, the gold of a new rank, unlocked modes, the chests' keys and a new level must never overlap.
+TEST_F(PlayTest, PopupsOpenOneAfterAnother) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(2);
-    game.debug({"chest 10211", "cup 200", "exp 60"});
+    game.runDebugCommands({"chest 10211", "cup 200", "exp 60"});
     const char* const windows[] = {"UnlockNewModeView", "BaseBaseCarView", "RankInfoView", "InviteJoinGuildView"};
     std::set<std::string> seen;
     bool opened = false;
@@ -256,7 +259,7 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
             note("a tip", FloatTipsController::inst().IsTipShowing());
             EXPECT_LE(atOnce, 1);
             if (atOnce > 1) return true;
-            if (!uiWindowManager::inst().IsOnTop("MainView")) game.back();
+            if (!uiWindowManager::inst().IsOnTop("MainView")) game.pressBack();
             if (!opened && game.shows("BattleMainView/n52/openBox") && BattleMainSys::inst().MayCelebrate()) {
                 game.openChests();
                 opened = true;
@@ -265,21 +268,21 @@ TEST_F(PlayTest, NewsComeOneAfterTheOther) {
         },
         30);
     EXPECT_THAT(seen, testing::SizeIs(std::size(windows) + 1));
-    EXPECT_TRUE(opened) << "by the keys of the new rank";
+    EXPECT_TRUE(opened) << "the keys of the new rank must open the chest";
 }
 
-// He leaves his chests for later, and the game with them.
-TEST_F(PlayTest, NewFightsAreAnnouncedBehindTheLastChestThoughTheGameHasEndedBefore) {
+// The player ends the game without opening the chests.
+TEST_F(PlayTest, NewModesAreAnnouncedAfterTheLastChestEvenAfterARestart) {
     const std::string home = folder();
-    ASSERT_TRUE(Practice::earlier([&] {
-        Practice game({.folder = home});
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game({.folder = home});
         if (!game.enterGame()) return false;
-        game.debug({"chest 10211", "cup 200"});
-        game.settle();
+        game.runDebugCommands({"chest 10211", "cup 200"});
+        game.closePopups();
         return BattleMainProxy::inst().HasReadyChest();
     }));
     bool isTold = false, isDisturbed = false;
-    Practice& game = start({.folder = home, .everyFrame = [&] {
+    TestGame& game = start({.folder = home, .onFrame = [&] {
                                 uiWindowManager& windows = uiWindowManager::inst();
                                 const bool isNews = windows.IsAlreadyShowed("UnlockNewModeView") ||
                                                     windows.IsAlreadyShowed("InviteJoinGuildView");
@@ -288,16 +291,16 @@ TEST_F(PlayTest, NewFightsAreAnnouncedBehindTheLastChestThoughTheGameHasEndedBef
                                 isTold |= windows.IsAlreadyShowed("UnlockNewModeView");
                             }});
     ASSERT_TRUE(game.enterGame());
-    game.settle();
+    game.closePopups();
     game.openChests();
     EXPECT_TRUE(game.waitFor([&] { return isTold; }, 20));
     EXPECT_FALSE(isDisturbed);
 }
 
-TEST_F(PlayTest, ARuneBoxThatRenewsItselfSparesAWokenOne) {
-    Practice& game = start();
+TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    game.debug({"runes 100"});
+    game.runDebugCommands({"runes 100"});
     game.run(2);
     ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn") && game.waitFor([&] { return game.shows("RuneBoxView"); }, 5));
     game.run(1.1);
@@ -306,57 +309,58 @@ TEST_F(PlayTest, ARuneBoxThatRenewsItselfSparesAWokenOne) {
 
     engine::Clock::stepByHand(1);
     game.run(13 * 3600);
-    engine::Clock::stepByHand(Practice::frameTime);
+    engine::Clock::stepByHand(TestGame::frameTime);
     EXPECT_TRUE(game.shows("RuneBoxView/waitsTxt"));
     ASSERT_TRUE(game.tap("RuneBoxView/openBtn") && game.waitFor([&] { return game.shows("OpenBoxView"); }, 10));
-    game.back();
-    game.back();
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/ActiveBtn"); }, 10)) << "a new one is there";
+    game.pressBack();
+    game.pressBack();
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/ActiveBtn"); }, 10))
+        << "a new rune box must be there";
 }
 
-TEST_F(PlayTest, TheBackKeyBringsHomeWhatAChestGave) {
-    Practice& game = start();
+TEST_F(PlayTest, TheBackKeyCollectsAnOpenedChest) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     ASSERT_TRUE(game.tap("BattleMainView/n51"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 30));
-    game.back();
-    EXPECT_TRUE(game.shows("OpenBoxView/okBtn")) << "everything lies there";
-    game.back();
+    game.pressBack();
+    EXPECT_TRUE(game.shows("OpenBoxView/okBtn")) << "all items must be shown, so that the window can be closed";
+    game.pressBack();
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
-    EXPECT_FALSE(game.shows("MsgBoxView")) << "nobody wants to leave the game";
+    EXPECT_FALSE(game.shows("MsgBoxView")) << "the dialog for leaving the game must not open";
 }
 
-TEST_F(PlayTest, ANewLevelInterruptsNobody) {
-    Practice& game = start();
+TEST_F(PlayTest, ANewLevelIsShownWhenOtherWindowsAreClosed) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame() && game.openSettings());
-    game.debug({"exp 30"});
+    game.runDebugCommands({"exp 30"});
     ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.level == 2; }, 10));
     game.run(2);
     EXPECT_FALSE(game.shows("BaseBaseCarView"));
-    game.back();
+    game.pressBack();
     EXPECT_TRUE(game.waitFor([&] { return game.shows("BaseBaseCarView"); }, 5));
     EXPECT_EQ(game.text("BaseBaseCarView/titlemid"), "Level 2");
 }
 
-// A phone's battery pays for each drawn frame. Now and then a chest that is ready shakes.
-TEST_F(PlayTest, TheLobbyRestsWhileNobodyActs) {
+// Each drawn frame costs battery. Only a ready chest is animated now and then.
+TEST_F(PlayTest, TheIdleLobbyIsRarelyRedrawn) {
     int drawn = 0;
-    Practice& game = start();
+    TestGame& game = start();
     engine::Loop::at(engine::Phase::Present).add([&] {
         drawn += engine::Canvas::inst().show(engine::Device::screenWidth(), engine::Device::screenHeight());
     });
     ASSERT_TRUE(game.enterGame());
-    engine::Loop::drawOneIn(1);
+    engine::Loop::setDrawInterval(1);
     game.run(5);
     drawn = 0;
     game.run(8);
-    EXPECT_LT(drawn, 30) << "of 240 frames";
+    EXPECT_LT(drawn, 30) << "an idle lobby must draw only few of 240 frames";
 }
 
-TEST_F(PlayTest, TheFriendsSignLightsForTheInvitationOfSomebodyElse) {
+TEST_F(PlayTest, TheFriendsButtonShowsOnlyInvitationsFromOthers) {
     uiWindowManager::Register("FriendView", Layer::Notice, [] { return nullptr; });
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
@@ -369,22 +373,22 @@ TEST_F(PlayTest, TheFriendsSignLightsForTheInvitationOfSomebodyElse) {
         EXPECT_EQ(game.shows("BattleMainView/invitationBtn"), !isOwn);
     }
     ASSERT_TRUE(game.tap("BattleMainView/friendBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("RankingView"); }, 5)) << "the ranking stays in reach";
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("RankingView"); }, 5)) << "the ranking must still open";
 }
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
 
 TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     for (const int hero : {20002, 20003, 20010, 20016})
-        for (int level = 1; level < 12; ++level) game.debug({"hero " + std::to_string(hero)});
-    game.debug({"cup 35"});
-    if (GetParam()) game.server().misbehave({.dropShare = 0.3, .repeatShare = 0.2, .seed = 3});
+        for (int level = 1; level < 12; ++level) game.runDebugCommands({"hero " + std::to_string(hero)});
+    game.runDebugCommands({"cup 35"});
+    if (GetParam()) game.server().injectFaults({.dropShare = 0.3, .repeatShare = 0.2, .seed = 3});
 
-    // Chance may be with the rival.
+    // The rival may win, so try several times.
     for (int fights = 0; fights < 8 && !PvpDataProxy::inst().isWin; ++fights) {
-        FightPlayer fighter(game);
+        FightBot fighter(game);
         ASSERT_TRUE(fighter.findRival() && fighter.playToEnd());
         ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
         game.run(4);
@@ -393,26 +397,26 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     }
     const auto chest = [] { return BattleMainProxy::inst().GetBattleChestByPosition(1); };
     ASSERT_TRUE(game.waitFor([&] { return chest() && chest()->chestId != 0; }, 60));
-    game.settle();
+    game.closePopups();
 
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
-    EXPECT_EQ(game.text("ChestInfoView/rareCardCountTxt"), "—") << "rare heroes come at rank 4";
+    EXPECT_EQ(game.text("ChestInfoView/rareCardCountTxt"), "—") << "there are no rare heroes before rank 4";
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));
     ASSERT_TRUE(game.waitFor([&] { return chest()->isUnlock && !game.shows("ChestInfoView"); }, 60));
-    engine::Clock::stepByHand(1);  // a golden one takes hours
+    engine::Clock::stepByHand(1);  // seconds a frame: a golden chest takes hours
     ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }, 9 * 3600));
-    engine::Clock::stepByHand(Practice::frameTime);
+    engine::Clock::stepByHand(TestGame::frameTime);
     game.run(1.1);
     const int gold = gameDataPorx::inst()._data.coin;
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
-    game.tap("BattleMainView/n52");  // an impatient finger
-    ASSERT_NO_FATAL_FAILURE(takeEverything(game, true));
+    game.tap("BattleMainView/n52");  // a second, impatient tap
+    ASSERT_NO_FATAL_FAILURE(collectChest(game, true));
     EXPECT_EQ(chest()->chestId, 0);
     EXPECT_GT(gameDataPorx::inst()._data.coin, gold);
-    game.server().misbehave({});
-    expectNothingLostOrDoubled(game);
+    game.server().injectFaults({});
+    expectItemsMatchServer(game);
 }
 
-INSTANTIATE_TEST_SUITE_P(Bad, ChestOverTheNetwork, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(NetworkFaults, ChestOverTheNetwork, testing::Bool());
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The frame around the lobby: the lit tab's page is the one that shows, and its tabs tell what is new.
+// The main frame: its tabs, their pages and their badges.
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -15,24 +15,25 @@ using Tab = E_MainViewRelevanceView;
 
 class MainFrame : public PlayTest {
   protected:
-    Practice& enter() {
-        Practice& game = start();
+    TestGame& enter() {
+        TestGame& game = start();
         EXPECT_TRUE(game.enterGame());
         game.run(1);
         return game;
     }
     static std::string button(Tab tab) { return "MainView/botomlist/" + std::to_string(static_cast<int>(tab)); }
 
-    static void expectPage(Practice& game, Tab tab, const char* page) {
+    static void expectPage(TestGame& game, Tab tab, const char* page) {
         game.run(0.5);
         const MainView* frame = uiWindowManager::inst().Showing<MainView>();
         ASSERT_TRUE(frame);
-        EXPECT_EQ(frame->mContentPane()->m_mianbottomCon->selectedIndex(), static_cast<int>(tab)) << "lit";
+        EXPECT_EQ(frame->mContentPane()->m_mianbottomCon->selectedIndex(), static_cast<int>(tab))
+            << "the button of the tab must be selected";
         for (const char* one : {"BattleMainView", "HeroView", "GuildLockView", "GuildView", "GuildHallView"})
             EXPECT_EQ(game.shows(one), std::string(one) == page) << one << " at tab " << static_cast<int>(tab);
         const ui::Widget* shown = game.find(page);
         ASSERT_TRUE(shown);
-        EXPECT_FLOAT_EQ(shown->localToRoot(engine::Vec2{}).x, 0) << "in its place";
+        EXPECT_FLOAT_EQ(shown->localToRoot(engine::Vec2{}).x, 0) << "the page must stand at the left edge";
     }
     static void enterFight(EMatchType type) {
         PvpDataProxy::inst().m_matchType = type;
@@ -42,33 +43,34 @@ class MainFrame : public PlayTest {
 };
 
 TEST_F(MainFrame, ShowsThePageOfItsTabAfterEveryFight) {
-    Practice& game = enter();
+    TestGame& game = enter();
     constexpr struct {
         Tab from;
         EMatchType fight;
         Tab to;
         const char* page;
-    } fights[] = {{Tab::HERO, EMatchType::Fight, Tab::BATTLE_MAIN, "BattleMainView"},  // taken up after a restart
-                  {Tab::BATTLE_MAIN, EMatchType::HeroTrial, Tab::HERO, "HeroView"},
-                  {Tab::TASK, EMatchType::Mirror, Tab::BATTLE_MAIN, "BattleMainView"},
-                  {Tab::HERO, EMatchType::Training, Tab::HERO, "HeroView"},
-                  {Tab::SHOP, EMatchType::GuildTeamBattle, Tab::UNION, "GuildLockView"}};
+    } fights[] = {
+        {Tab::HERO, EMatchType::Fight, Tab::BATTLE_MAIN, "BattleMainView"},  // a fight that continued after a restart
+        {Tab::BATTLE_MAIN, EMatchType::HeroTrial, Tab::HERO, "HeroView"},
+        {Tab::TASK, EMatchType::Mirror, Tab::BATTLE_MAIN, "BattleMainView"},
+        {Tab::HERO, EMatchType::Training, Tab::HERO, "HeroView"},
+        {Tab::SHOP, EMatchType::GuildTeamBattle, Tab::UNION, "GuildLockView"}};
     for (const auto& [from, fight, to, page] : fights) {
         MainView::Open(from);
-        game.run(0.1);  // its page is still on the way
+        game.run(0.1);  // the page still slides in
         enterFight(fight);
         game.run(0.5);
         BattleMainSys::inst().CloseGameOver(true, false);
         expectPage(game, to, page);
-        BattleMainSys::inst().CloseGameOver(true, false);  // the result's button says it once more
+        BattleMainSys::inst().CloseGameOver(true, false);  // the button of the result calls it again
         expectPage(game, to, page);
     }
     ASSERT_TRUE(game.tap(button(Tab::HERO)));
     expectPage(game, Tab::HERO, "HeroView");
 }
 
-TEST_F(MainFrame, AsksItsTabWhichPageBelongsThereNow) {
-    Practice& game = enter();
+TEST_F(MainFrame, ShowsTheGuildPageOfThePlayersRank) {
+    TestGame& game = enter();
     gameData& player = gameDataPorx::inst()._data;
     ASSERT_TRUE(game.tap(button(Tab::UNION)));
     expectPage(game, Tab::UNION, "GuildLockView");
@@ -79,58 +81,58 @@ TEST_F(MainFrame, AsksItsTabWhichPageBelongsThereNow) {
     expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
 }
 
-TEST_F(MainFrame, IsLeftByTheBackKeyOnlyFromTheFightsPage) {
-    Practice& game = enter();
+TEST_F(MainFrame, IsLeftByTheBackKeyOnlyOnTheFightPage) {
+    TestGame& game = enter();
     ASSERT_TRUE(game.tap(button(Tab::HERO)));
     game.run(0.5);
     BattleMainSys::inst().ShowSettingView();
     game.run(0.5);
-    game.back();
+    game.pressBack();
     game.run(0.5);
     EXPECT_FALSE(game.shows("SettingView"));
     expectPage(game, Tab::HERO, "HeroView");
-    game.back();
+    game.pressBack();
     expectPage(game, Tab::BATTLE_MAIN, "BattleMainView");
     EXPECT_FALSE(EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE)) << "the next press leaves the game";
-    game.back();
+    game.pressBack();
     game.run(0.5);
-    EXPECT_TRUE(game.shows("MsgBoxView/double_cancelBtn")) << "but he is asked first";
+    EXPECT_TRUE(game.shows("MsgBoxView/double_cancelBtn")) << "the game must ask before it ends";
 }
 
-TEST_F(MainFrame, RemembersItsRedPointsThroughAFight) {
-    Practice& game = enter();
-    const auto tell = [](MainUIType tab, int number) {
+TEST_F(MainFrame, KeepsItsBadgesThroughAFight) {
+    TestGame& game = enter();
+    const auto sendBadge = [](MainUIType tab, int number) {
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, tab, number > 0, number);
     };
-    const std::string point = button(Tab::UNION) + "/redPoint";
-    tell(MainUIType::Guild, 3);
-    EXPECT_EQ(game.text(point + "/count"), "3");
+    const std::string badge = button(Tab::UNION) + "/redPoint";
+    sendBadge(MainUIType::Guild, 3);
+    EXPECT_EQ(game.text(badge + "/count"), "3");
     for (const int news : {0, 5}) {
         enterFight(EMatchType::Fight);
-        tell(MainUIType::Guild, news);
+        sendBadge(MainUIType::Guild, news);
         BattleMainSys::inst().CloseGameOver(true, false);
         game.run(0.5);
-        EXPECT_EQ(game.shows(point), news > 0);
+        EXPECT_EQ(game.shows(badge), news > 0);
     }
-    EXPECT_EQ(game.text(point + "/count"), "5");
+    EXPECT_EQ(game.text(badge + "/count"), "5");
 }
 
-TEST_F(MainFrame, TellsHowManyHeroesCanRise) {
-    Practice& game = enter();
+TEST_F(MainFrame, ShowsHowManyHeroesCanLevelUp) {
+    TestGame& game = enter();
     const auto expectTrueNumber = [&](const char* when) {
         game.run(1);
         const auto& heroes = heroProxy::inst().HeroData.heroes;
         const auto ready = std::ranges::count_if(heroes, [](const auto& one) { return one.second->CheckLevelUp(); });
-        const std::string point = button(Tab::HERO) + "/redPoint";
-        EXPECT_EQ(game.shows(point) ? game.text(point + "/count") : "0", std::to_string(ready)) << when;
+        const std::string badge = button(Tab::HERO) + "/redPoint";
+        EXPECT_EQ(game.shows(badge) ? game.text(badge + "/count") : "0", std::to_string(ready)) << when;
         return ready;
     };
-    game.debug({"coin 1000", "runes 50"});
+    game.runDebugCommands({"coin 1000", "runes 50"});
     const auto before = expectTrueNumber("rich");
     EXPECT_GT(before, 0);
-    game.debug({"hero 20006", "cards 20006"});
+    game.runDebugCommands({"hero 20006", "cards 20006"});
     EXPECT_GT(expectTrueNumber("with a new hero"), before);
-    game.debug({"coin -" + std::to_string(gameDataPorx::inst()._data.coin)});
+    game.runDebugCommands({"coin -" + std::to_string(gameDataPorx::inst()._data.coin)});
     EXPECT_EQ(expectTrueNumber("without gold"), 0);
 }
 

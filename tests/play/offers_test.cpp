@@ -1,5 +1,4 @@
-// Offers and events come to the lobby as their models fill, alone or all at once: each can be tapped, and nothing that
-// was there before is covered.
+// The buttons of offers and events in the lobby: each can be tapped, and none covers another button.
 #include <cmath>
 #include <map>
 
@@ -22,39 +21,39 @@ struct Screen {
 
 class Offers : public PlayTest, public testing::WithParamInterface<Screen> {
   protected:
-    // By the icon that shows it.
+    // Functions that open an offer, by the name of its button.
     const std::map<std::string, std::function<void()>> offers{
         {"weekGift",
          [] {
-             town().weekDailyGiftData = {true, 0, {20002, 5}};
+             activities().weekDailyGiftData = {true, 0, {20002, 5}};
          }},
         {"freeChest",
          [] {
-             town().vipPassData = {2, 0};
+             activities().vipPassData = {2, 0};
          }},
         {"fristRecharge",
          [] {
-             town().firstPackageData = {true, 0, 0, ""};
+             activities().firstPackageData = {true, 0, 0, ""};
          }},
         {"rareHeroFlash",
          [] {
-             town().rareHeroFlash = {true, 999};
+             activities().rareHeroFlash = {true, 999};
          }},
         {"legendHeroFlash",
          [] {
-             town().legendHeroFlash = {true, 999};
+             activities().legendHeroFlash = {true, 999};
          }},
         {"ExtraGemIcon",
          [] {
-             town().extraGemPackageData = {true, 999};
+             activities().extraGemPackageData = {true, 999};
          }},
         {"LimitedCharge",
          [] {
-             town().LimitedPackageData = {true, {{}, {}}};
+             activities().LimitedPackageData = {true, {{}, {}}};
          }},
         {"RemainCharge",
          [] {
-             town().LimitedTimePackageData = {true, {{}}};
+             activities().LimitedTimePackageData = {true, {{}}};
          }},
         {"challengeItem", [] { ActivityProxy::inst().challengeActivityData.opening = true; }},
         {"piggy",
@@ -64,14 +63,14 @@ class Offers : public PlayTest, public testing::WithParamInterface<Screen> {
         {"vipIcon", [] { ShopProxy::inst().shopDatas.vipData = {true}; }},
         {"monthcardIcon", [] { ShopProxy::inst().shopDatas.monthCardData = {{true}}; }}};
 
-    static ActivityModel& town() { return ActivityProxy::inst().data; }
-    static void nothingOn() {
+    static ActivityModel& activities() { return ActivityProxy::inst().data; }
+    static void clearOffers() {
         ActivityProxy::inst().Forget();
         ShopProxy::inst().Forget();
     }
 
-    // All that can be tapped in the lobby, and what the player reads there.
-    static void expectNothingCovered(Practice& game, const std::string& when) {
+    // Expects that no buttons or texts of the lobby overlap.
+    static void expectNothingCovered(TestGame& game, const std::string& when) {
         BattleMainSys::inst().RefreshActivity();
         using Pass = BattleMainUI::UI_BattleMainUI::MazePassState;
         uiWindowManager::inst().Showing<BattleMainView>()->mContentPane()->m_mazePassState.show(Pass::wins);
@@ -89,38 +88,40 @@ class Offers : public PlayTest, public testing::WithParamInterface<Screen> {
         }
         const auto* tabs = game.find("MainView/botomlist");
         places.emplace_back("tabs", tabs->localToRoot({0, 0, tabs->width(), tabs->height()}));
-        constexpr float touching = 15;  // round things have free corners
+        constexpr float allowedOverlap = 15;  // design units: the corners of round buttons are empty
         for (size_t i = 0; i < places.size(); ++i)
             for (size_t j = 0; j < i; ++j) {
                 const auto& [name, a] = places[i];
                 const auto& [other, b] = places[j];
                 const float across = std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
                 const float down = std::min(a.y + a.height, b.y + b.height) - std::max(a.y, b.y);
-                const bool emblem = name == "rankRibbon" && other == "rankIcon";  // one drawing
-                EXPECT_FALSE(!emblem && across > touching && down > touching) << name << " covers " << other << when;
+                const bool isRankEmblem =
+                    name == "rankRibbon" && other == "rankIcon";  // the ribbon belongs to the emblem
+                EXPECT_FALSE(!isRankEmblem && across > allowedOverlap && down > allowedOverlap)
+                    << name << " covers " << other << when;
             }
     }
 };
 
-TEST_F(PlayTest, BasketsInTheLobbySayWhenTheNextOneGoes) {
-    Practice& game = start();
+TEST_F(PlayTest, TheOfferButtonShowsWhenTheNextPackageExpires) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     AutoPopViewSys::inst().MayPop = [] { return false; };
-    const auto says = [&](std::initializer_list<int> seconds) {
-        std::vector<LimitedPackage> baskets;
-        for (const int left : seconds) baskets.push_back({.remainTime = left});
-        ActivityProxy::inst().data.LimitedPackageData = {true, baskets};
+    const auto textFor = [&](std::initializer_list<int> seconds) {
+        std::vector<LimitedPackage> packages;
+        for (const int left : seconds) packages.push_back({.remainTime = left});
+        ActivityProxy::inst().data.LimitedPackageData = {true, packages};
         BattleMainSys::inst().RefreshActivity();
         return game.text("BattleMainView/LimitedCharge/n2");
     };
-    EXPECT_EQ(says({150'000, 1530, 90'000}), "25m");
-    EXPECT_EQ(says({150'000, 0}), "1d") << "one that has just gone isn't the next one";
-    EXPECT_EQ(says({61}), "1m");
+    EXPECT_EQ(textFor({150'000, 1530, 90'000}), "25m");
+    EXPECT_EQ(textFor({150'000, 0}), "1d") << "an expired package must not set the countdown";
+    EXPECT_EQ(textFor({61}), "1m");
     EXPECT_TRUE(game.waitFor([&] { return game.text("BattleMainView/LimitedCharge/n2") == "59s"; }, 4));
 }
 
-TEST_F(PlayTest, TheDaysGiftStandsBeforeWhatIsForSale) {
-    Practice& game = start();
+TEST_F(PlayTest, TheDailyGiftStandsBeforePaidOffers) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     AutoPopViewSys::inst().MayPop = [] { return false; };
     gameDataPorx::inst()._data.rank = 12;
@@ -128,30 +129,30 @@ TEST_F(PlayTest, TheDaysGiftStandsBeforeWhatIsForSale) {
         const ui::Widget *one = game.find("BattleMainView/" + icon), *there = game.find("BattleMainView/" + place);
         return std::abs(one->x() + one->width() / 2 - there->x() - there->width() / 2) < 1 && one->y() == there->y();
     };
-    const auto comes = [](bool gift, bool card) {
+    const auto showOffers = [](bool gift, bool card) {
         ActivityProxy::inst().Forget();
         ShopProxy::inst().Forget();
         if (gift) ActivityProxy::inst().data.weekDailyGiftData = {true, 0, {20002, 5}};
         if (card) ShopProxy::inst().shopDatas.monthCardData = {{true}};
         BattleMainSys::inst().RefreshActivity();
     };
-    comes(false, false);
-    comes(true, true);
+    showOffers(false, false);
+    showOffers(true, true);
     EXPECT_TRUE(isAt("weekGift", "offerPlace0"));
     EXPECT_TRUE(isAt("monthcardIcon", "offerPlace1"));
-    comes(false, false);
-    comes(false, true);
-    comes(true, true);
-    EXPECT_TRUE(isAt("monthcardIcon", "offerPlace0")) << "it left the place where the player knows it";
+    showOffers(false, false);
+    showOffers(false, true);
+    showOffers(true, true);
+    EXPECT_TRUE(isAt("monthcardIcon", "offerPlace0")) << "an icon must keep its position when others appear";
     EXPECT_TRUE(isAt("weekGift", "offerPlace1"));
 }
 
-TEST_P(Offers, CoverNothingAloneOrTogether) {
-    Practice& game = start({.width = GetParam().width, .height = GetParam().height});
+TEST_P(Offers, CoverNoOtherButton) {
+    TestGame& game = start({.width = GetParam().width, .height = GetParam().height});
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     AutoPopViewSys::inst().MayPop = [] { return false; };
-    // Everything else that the lobby can hold.
+    // Show all other widgets of the lobby, too.
     auto* page = uiWindowManager::inst().Showing<BattleMainView>();
     for (ui::Widget* one :
          std::initializer_list<ui::Widget*>{page->mContentPane()->m_rankingGroup, page->mContentPane()->m_friendBtn})
@@ -159,33 +160,34 @@ TEST_P(Offers, CoverNothingAloneOrTogether) {
     gameDataPorx::inst()._data.rank = gameDataPorx::inst()._data.rankMax = 12;
     gameDataPorx::inst()._data.cup = 2000;
 
-    for (const auto& [icon, turnOn] : offers) {
-        nothingOn();
-        turnOn();
+    for (const auto& [icon, openOffer] : offers) {
+        clearOffers();
+        openOffer();
         expectNothingCovered(game, ", alone");
         EXPECT_TRUE(game.shows("BattleMainView/" + icon)) << icon;
         EXPECT_FALSE(game.shows("BattleMainView/offersBtn")) << icon;
     }
-    for (const auto& [icon, turnOn] : offers) {
-        turnOn();
+    for (const auto& [icon, openOffer] : offers) {
+        openOffer();
         expectNothingCovered(game, ", with others");
     }
-    EXPECT_TRUE(game.shows("BattleMainView/offersBtn/redPoint")) << "a package is hidden that can be bought";
-    game.settle();
+    EXPECT_TRUE(game.shows("BattleMainView/offersBtn/redPoint"))
+        << "the badge must show, as a hidden package can be bought";
+    game.closePopups();
     ASSERT_TRUE(game.tap("BattleMainView/offersBtn"));
     game.run(0.3);
     for (const auto& [icon, itself] : offers) {
-        // What the last one led to may have asked the server, which offers less.
-        for (const auto& [other, turnOn] : offers) turnOn();
+        // The window opened last may have reloaded the offers from the server. Open all of them again.
+        for (const auto& [other, openOffer] : offers) openOffer();
         BattleMainSys::inst().RefreshActivity();
         if (!game.shows("BattleMainView/offersPanel")) {
             EXPECT_TRUE(game.tap("BattleMainView/offersBtn"));
             game.run(0.3);
         }
         EXPECT_TRUE(game.tap("BattleMainView/" + icon)) << icon;
-        game.settle();  // at what it leads to
+        game.closePopups();
     }
-    game.back();
+    game.pressBack();
     EXPECT_FALSE(game.shows("BattleMainView/offersPanel"));
     expectNothingCovered(game, ", after all were shown");
 }

@@ -5,18 +5,18 @@
 
 namespace {
 
-// The lines that the guide shows are the way to win.
+// The lines that the tutorial shows must win the fight.
 TEST_F(PlayTest, ANewPlayerWinsTheOpeningFightWithFourLines) {
-    Practice& game = start({.opening = true});
+    TestGame& game = start({.isNewPlayer = true});
     game.enterGame();
-    const auto mayDraw = [] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; };
+    const auto canDraw = [] { return GamePlayController::isInBattle && GamePlayController::inst().canInput; };
     const char* lines[] = {"4_2,3_2,2_2,2_1,2_0", "1_3,2_2,2_1,2_0,3_0,4_0", "4_2,4_3,4_4,3_4,2_4,2_3,1_2,2_1,3_0",
                            "1_4,2_4,2_3,1_2,1_1,2_1,3_0,3_1,4_1,4_2,4_3"};
     for (const char* line : lines) {
-        ASSERT_TRUE(game.waitFor(mayDraw, 40)) << line;
+        ASSERT_TRUE(game.waitFor(canDraw, 40)) << line;
         game.run(0.5);
-        game.draw(line);
-        // What this turn taught can still be read in the rival's.
+        game.drawLine(line);
+        // The explanation must stay readable in the rival's turn.
         const auto isOver = [] { return PvpDataProxy::inst().isOver; };
         ASSERT_TRUE(game.waitFor([&] { return isOver() || !PvpDataProxy::inst().isSelfCamp(); }, 30));
         game.run(3);

@@ -7,31 +7,31 @@
 #include <string>
 
 #include "engine/base/clock.h"
-#include "tests/play/practice.h"
+#include "tests/play/test_game.h"
 
 #include <gtest/gtest.h>
 
-// A whole-game run. Leaves a picture of the screen when something went wrong.
+// Base of all tests that play the game. Saves a screenshot if the test fails.
 class PlayTest : public testing::Test {
   protected:
-    // Always on the same morning, since much is open on some days or hours only.
+    // All tests begin at the same time, because some features open only on some days or hours.
     PlayTest() {
-        engine::Clock::stepByHand(Practice::frameTime);
+        engine::Clock::stepByHand(TestGame::frameTime);
         engine::Clock::setUtcMilliseconds(tuesday);
     }
     static constexpr int64_t tuesday = 1'799'748'000'000;  // 12 January 2027, 10 o'clock
 
-    Practice& start(const Practice::Options& options = {}) {
-        m_game = std::make_unique<Practice>(options);
+    TestGame& start(const TestGame::Options& options = {}) {
+        m_game = std::make_unique<TestGame>(options);
         return *m_game;
     }
     void TearDown() override {
         if (!HasFailure() || !m_game) return;
         std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
         std::replace(name.begin(), name.end(), '/', '-');
-        std::printf("the screen at the end: %s\n", m_game->picture("failed-" + name).c_str());
+        std::printf("the screen at the end: %s\n", m_game->saveScreenshot("failed-" + name).c_str());
     }
-    // For runs that begin where an earlier one ended.
+    // A folder for tests that start the game several times with the same data.
     std::string folder() {
         if (m_folder.empty()) {
             m_folder = testing::TempDir() + "halfboard-" + std::to_string(getpid());
@@ -45,23 +45,25 @@ class PlayTest : public testing::Test {
     }
 
   private:
-    std::unique_ptr<Practice> m_game;
+    std::unique_ptr<TestGame> m_game;
     std::string m_folder;
 };
 
-// What can happen to the answer of a request. What the player taps happens once all the same, and he sees it.
-struct Mishap {
+// A fault that a test injects into the server's replies. Whatever the fault, the player's action must take effect once
+// and be shown.
+struct ReplyFault {
     const char* name;
-    server::Misbehaviour kind;
-    double seconds;  // until it is over
-    friend void PrintTo(const Mishap& one, std::ostream* out) { *out << one.name; }
+    server::InjectedFaults faults;
+    double seconds;  // how long the client needs to recover
+    friend void PrintTo(const ReplyFault& one, std::ostream* out) { *out << one.name; }
 };
-inline auto mishaps() {
-    return testing::Values(Mishap{"Lost", {.dropShare = 1, .times = 1}, 1},
-                           Mishap{"Late", {.delayShare = 1, .delaySeconds = 1.5, .times = 1}, 8},
-                           Mishap{"Twice", {.repeatShare = 1}, 1}, Mishap{"Damaged", {.garbleShare = 1, .times = 1}, 1},
-                           Mishap{"DamagedForAMinute", {.garbleShare = 1}, 60});
+inline auto replyFaults() {
+    return testing::Values(ReplyFault{"Lost", {.dropShare = 1, .times = 1}, 1},
+                           ReplyFault{"Late", {.delayShare = 1, .delaySeconds = 1.5, .times = 1}, 8},
+                           ReplyFault{"Twice", {.repeatShare = 1}, 1},
+                           ReplyFault{"Damaged", {.garbleShare = 1, .times = 1}, 1},
+                           ReplyFault{"DamagedForAMinute", {.garbleShare = 1}, 60});
 }
-inline std::string nameOfMishap(const testing::TestParamInfo<Mishap>& info) {
+inline std::string replyFaultName(const testing::TestParamInfo<ReplyFault>& info) {
     return info.param.name;
 }

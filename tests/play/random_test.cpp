@@ -3,18 +3,18 @@
 #include "engine/device/device.h"
 #include "tests/play/play_test.h"
 
-// Somebody's little brother has the phone: taps and strokes everywhere, the back key, letters. Whatever opens, nothing
-// may fail. A failure names its seed; HALFBOARD_SEED plays it again.
-static void tapAnything(Practice& game) {
+// Taps, drags, types and presses the back key at random, and expects no errors in the log. HALFBOARD_SEED repeats the
+// run of a reported seed.
+static void tapAtRandom(TestGame& game) {
     using namespace engine;
     const char* given = std::getenv("HALFBOARD_SEED");
     const uint64_t seed = given ? std::strtoull(given, nullptr, 10) : 20261222;
-    static std::string faults;
+    static std::string errors;
     Log::lines().add([](const LogLine& line) {
-        if (line.type == LogType::Exception || line.type == LogType::Error) faults += line.text + "\n";
+        if (line.type == LogType::Exception || line.type == LogType::Error) errors += line.text + "\n";
     });
     seedRandom(seed);
-    for (int i = 0; i < 1000 && faults.empty(); ++i) {
+    for (int i = 0; i < 1000 && errors.empty(); ++i) {
         const Vec2 from{randomFloat(0, 540), randomFloat(0, 960)};
         Vec2 to = from;
         if (randomInt(0, 6) == 0) to = {randomFloat(0, 540), randomFloat(0, 960)};
@@ -25,15 +25,15 @@ static void tapAnything(Practice& game) {
         if (randomInt(0, 6) == 0) Device::sendText({"Wren 7"});
         game.run(randomFloat(0.03f, 0.4f));
     }
-    EXPECT_EQ(faults, "") << "seed " << seed;
+    EXPECT_EQ(errors, "") << "seed " << seed;
 }
 
-TEST_F(PlayTest, AnythingMayBeTappedWhileTheGameStarts) {
-    tapAnything(start());
+TEST_F(PlayTest, RandomTapsDuringTheStartCauseNoErrors) {
+    tapAtRandom(start());
 }
 
-TEST_F(PlayTest, AnythingMayBeTappedInTheMainFrame) {
-    Practice& game = start();
+TEST_F(PlayTest, RandomTapsInTheMainFrameCauseNoErrors) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    tapAnything(game);
+    tapAtRandom(game);
 }

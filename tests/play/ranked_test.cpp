@@ -1,4 +1,4 @@
-// Fights against the server, from the search to the result. After each turn both boards must be the same.
+// Whole fights against the server. After each turn the client's board must equal the server's.
 #include <cstdlib>
 
 #include "client/account/account_prox.h"
@@ -10,79 +10,80 @@
 #include "client/ui/float_tips_controller.h"
 #include "common/messages/player.h"
 #include "engine/toolkit/widget.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
-void strengthenHeroes(Practice& game) {
+void strengthenHeroes(TestGame& game) {
     for (const int hero : {20002, 20003, 20010, 20016})
-        for (int level = 1; level < 12; ++level) game.debug({"hero " + std::to_string(hero)});
+        for (int level = 1; level < 12; ++level) game.runDebugCommands({"hero " + std::to_string(hero)});
 }
 
-void playToTheEnd(Practice& game) {
-    FightPlayer player(game);
-    ASSERT_TRUE(player.findRival()) << "nobody to fight with";
-    ASSERT_TRUE(player.playToEnd()) << "it stands still in round " << player.rounds;
-    EXPECT_GT(player.compared, 0);
+void playAndCompareBoards(TestGame& game) {
+    FightBot player(game);
+    ASSERT_TRUE(player.findRival()) << "no rival was found";
+    ASSERT_TRUE(player.playToEnd()) << "the fight makes no progress in round " << player.rounds;
+    EXPECT_GT(player.comparedBoards, 0);
     EXPECT_THAT(player.differences, testing::IsEmpty());
     ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
 }
 
 }  // namespace
 
-// What the player has reached: the first rank with its few heroes, and one where every skill is met.
+// Played with a new player's heroes, and with 2500 cups, where all skills occur.
 class RankedFight : public PlayTest, public testing::WithParamInterface<int> {};
 
-// RANKED_SEED=7 plays that one.
-TEST_P(RankedFight, KeepsBothBoardsEqualToItsEnd) {
+// RANKED_SEED=7 plays the fight of that seed.
+TEST_P(RankedFight, ShowsTheBoardOfTheServerUntilTheEnd) {
     const char* chosen = std::getenv("RANKED_SEED");
     const auto seed = static_cast<unsigned>(chosen ? std::atoi(chosen) : 1);
-    Practice& game = start({.server = [&](server::Options& options) { options.seed = seed; }});
+    TestGame& game = start({.configureServer = [&](server::Options& options) { options.seed = seed; }});
     ASSERT_TRUE(game.enterGame());
     if (GetParam() > 0) {
-        game.debug({"cup " + std::to_string(GetParam()), "exp " + std::to_string(GetParam() * 2)});
+        game.runDebugCommands({"cup " + std::to_string(GetParam()), "exp " + std::to_string(GetParam() * 2)});
         strengthenHeroes(game);
     }
     const int cups = gameDataPorx::inst()._data.cup;
-    playToTheEnd(game);
+    playAndCompareBoards(game);
     EXPECT_EQ(gameDataPorx::inst()._data.cup, cups + PvpDataProxy::inst().GameOverResult.cup);
 }
 
 INSTANTIATE_TEST_SUITE_P(Cups, RankedFight, testing::Values(0, 2500));
 
-TEST_F(PlayTest, TwentyFightsGoOnOverABadNetwork) {
-    Practice& game = start({.width = 270, .height = 480, .server = [](server::Options& options) { options.seed = 3; }});
+TEST_F(PlayTest, TwentyFightsCanBeFinishedOverABadNetwork) {
+    TestGame& game =
+        start({.width = 270, .height = 480, .configureServer = [](server::Options& options) { options.seed = 3; }});
     ASSERT_TRUE(game.enterGame());
-    game.server().misbehave(FightPlayer::badNetwork(3));
-    // Each kind brings other heroes to the board.
+    game.server().injectFaults(FightBot::badNetwork(3));
+    // Each mode uses other heroes.
     const EMatchType kinds[] = {EMatchType::Fight, EMatchType::MysteryHero, EMatchType::Mirror, EMatchType::FreeBattle};
-    FightPlayer player(game);
+    FightBot player(game);
     for (int fight = 0; fight < 20; ++fight)
-        ASSERT_TRUE(player.playFight(kinds[fight % 4])) << "fight " << fight << " stands still";
+        ASSERT_TRUE(player.playFight(kinds[fight % 4])) << "fight " << fight << " makes no progress";
     EXPECT_THAT(player.differences, testing::IsEmpty());
 }
 
-TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
-    Practice& game = start();
+TEST_F(PlayTest, APlayerWhoGivesUpCanSaveTheirCupsAndFightAgain) {
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    // Whose base doesn't fall in the first rounds, and who leaves the rival's standing.
-    game.debug({"cup 500", "exp 20000"});
+    // A large base and weak heroes, so that the fight doesn't end before the player gives up.
+    game.runDebugCommands({"cup 500", "exp 20000"});
     const int& cups = gameDataPorx::inst()._data.cup;
     ASSERT_EQ(cups, 500);
-    ASSERT_TRUE(FightPlayer(game).findRival());
+    ASSERT_TRUE(FightBot(game).findRival());
     const auto mayGiveUp = [&game] {
         const ui::Widget* button = game.find("GiveUpView/giveupBtn");
         return button && !button->greyed();
     };
-    // Not in the first round. He watches until then: his turn ends by itself.
+    // Giving up is possible after the first round. The player's turn ends when its time is up.
     ASSERT_TRUE(game.waitFor(mayGiveUp, 200));
     ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn"));
-    // Who thinks it over for too long fights on.
+    // If the turn ends before the player confirms, the fight goes on.
     ASSERT_TRUE(game.waitFor([] { return !PvpDataProxy::inst().isSelfCamp(); }, 60));
-    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "that it's too late";
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "a tip must say that it's too late to give up";
     const int surrenders = game.server().requestCount(CG_Fight_GiveUp_Rqst::wCmd);
     ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
     EXPECT_EQ(game.server().requestCount(CG_Fight_GiveUp_Rqst::wCmd), surrenders);
@@ -103,33 +104,33 @@ TEST_F(PlayTest, WhoGivesUpMaySaveHisCupsAndFightAgain) {
 }
 
 TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
-    Practice& game = start({.server = [&](server::Options& options) { options.seed = 1; }});
+    TestGame& game = start({.configureServer = [&](server::Options& options) { options.seed = 1; }});
     ASSERT_TRUE(game.enterGame());
-    // Strong enough to win.
     strengthenHeroes(game);
-    playToTheEnd(game);
+    playAndCompareBoards(game);
     ASSERT_TRUE(PvpDataProxy::inst().isWin);
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const int gold = gameDataPorx::inst()._data.coin;
     game.run(3);
-    EXPECT_TRUE(game.shows("GameOverView/content/newcomerTitleTxt")) << "how long wins bring more";
+    EXPECT_TRUE(game.shows("GameOverView/content/newcomerTitleTxt"))
+        << "the result must show how long wins bring more gold";
     PvpDataProxy::inst().FightChestKeyRqst();
     game.run(1);
-    ASSERT_TRUE(game.shows("GameOverView/adBtn")) << "a key that he takes leaves him the offer";
+    ASSERT_TRUE(game.shows("GameOverView/adBtn")) << "the offer must stay after the player has taken a key";
     ASSERT_TRUE(game.tap("GameOverView/adBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("GameOverView/adBtn"); }));
     EXPECT_EQ(gameDataPorx::inst()._data.coin, gold + fight.GameOverResult.coin * (fight.Multiple - 1));
 
-    // Its chest stands in the lobby, beside the first one.
+    // The chest of the fight is in the second slot.
     ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
     const BattleMainProxy& lobby = BattleMainProxy::inst();
     EXPECT_TRUE(game.waitFor([&] { return lobby.GetBattleChestByPosition(1)->chestId != 0; }, 10));
 }
 
 TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
-    game.debug({"enter 5"});
+    game.runDebugCommands({"enter 5"});
     BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::ChooseHero);
     ASSERT_TRUE(game.waitFor([&] { return game.shows("ChooseHeroView"); }));
     int picks = 0;
@@ -140,8 +141,8 @@ TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
         game.run(3);
     }
     EXPECT_EQ(picks, 2);
-    EXPECT_TRUE(game.waitFor(mayDraw, 60));
-    // The screen has the team that came of it.
+    EXPECT_TRUE(game.waitFor(canDraw, 60));
+    // The client's team must consist of the drafted heroes.
     const ChooseHeroData& draft = PvpDataProxy::inst().m_CurChooseHeroData;
     std::vector<int> team, chosen;
     for (const OneHero& hero : PvpDataProxy::inst().currPvpData.mSelfInfo.heroList) team.push_back(hero.heroId);

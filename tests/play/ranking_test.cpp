@@ -1,4 +1,4 @@
-// Where the player stands: the road of cups, rankings, seasons and past fights.
+// The road of cups, rankings and seasons.
 #include "common/messages/ranking.h"
 #include "client/activities/activity_proxy.h"
 #include "client/config/rank_config.h"
@@ -20,26 +20,26 @@
 
 namespace {
 
-class Standing : public PlayTest {
+class CupsAndRankings : public PlayTest {
   protected:
-    void begin(int cups = 0, const Practice::Options& options = {}) {
-        m_play = &start(options);
+    void startGame(int cups = 0, const TestGame::Options& options = {}) {
+        m_game = &start(options);
         ASSERT_TRUE(game().enterGame());
         game().run(1);
-        if (cups > 0) reach(cups);
+        if (cups > 0) setCups(cups);
     }
-    Practice& game() { return *m_play; }
-    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
-    // Everything that it brings is read.
-    void reach(int cups) {
-        game().debug({"cup " + std::to_string(cups - gameDataPorx::inst()._data.cup)});
-        ASSERT_TRUE(soon([=] { return gameDataPorx::inst()._data.cup == cups; }));
-        game().settle();
+    TestGame& game() { return *m_game; }
+    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+    // Sets the player's cups and closes the windows that open because of them.
+    void setCups(int cups) {
+        game().runDebugCommands({"cup " + std::to_string(cups - gameDataPorx::inst()._data.cup)});
+        ASSERT_TRUE(happensSoon([=] { return gameDataPorx::inst()._data.cup == cups; }));
+        game().closePopups();
     }
-    // Once the chest of the new rank is open and nothing else lies over the lobby.
-    bool roadOpens() {
-        return soon([&] {
-            if (game().shows("OpenBoxView") || game().shows("SettingView")) game().back();
+    // Waits for the road of cups, which opens after the chest of a new rank.
+    bool waitForRoad() {
+        return happensSoon([&] {
+            if (game().shows("OpenBoxView") || game().shows("SettingView")) game().pressBack();
             return game().shows("RankInfoView");
         });
     }
@@ -51,152 +51,151 @@ class Standing : public PlayTest {
     ui::List& road() { return *static_cast<ui::List*>(game().find("RankInfoView/content/RnakInfoList")); }
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
 float middleOf(const ui::Widget& one) {
     return one.localToRoot(engine::Vec2{0, one.height() / 2}).y;
 }
 
-// Where the stones of the road are that show now, by their cups.
-std::map<int, float> stonesInView(const ui::List& road) {
-    std::map<int, float> stones;
-    for (const ui::Widget* stretch : road.children())
-        for (const ui::Widget* one : static_cast<const ui::Component*>(stretch)->children()) {
-            const auto* stone = dynamic_cast<const ui::Component*>(one);
-            const ui::Widget* text = stone && stone->onScreen() ? stone->child("BarCupNumTxt") : nullptr;
-            if (text) stones[static_cast<int>(engine::parseGrouped(text->text()))] = middleOf(*stone);
+// Returns the screen positions of the road's visible markers, by their cups.
+std::map<int, float> markersInView(const ui::List& road) {
+    std::map<int, float> markers;
+    for (const ui::Widget* roadRow : road.children())
+        for (const ui::Widget* one : static_cast<const ui::Component*>(roadRow)->children()) {
+            const auto* marker = dynamic_cast<const ui::Component*>(one);
+            const ui::Widget* text = marker && marker->onScreen() ? marker->child("BarCupNumTxt") : nullptr;
+            if (text) markers[static_cast<int>(engine::parseGrouped(text->text()))] = middleOf(*marker);
         }
-    return stones;
+    return markers;
 }
 
 }  // namespace
 
-// The sign with the player's cups stands between the stones as his cups do between theirs, also while the road scrolls,
-// and the gold ends behind it.
-TEST_F(Standing, TheSignTheStonesAndTheGoldMoveAsOne) {
-    ASSERT_NO_FATAL_FAILURE(begin());
+// The label with the player's cups must stand in proportion between the markers above and below, also while scrolling,
+// and the bar must end there.
+TEST_F(CupsAndRankings, TheCupLabelStaysAtItsPlaceBetweenTheMarkers) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
     for (const int cups : {0, 12, 15, 30, 37, 300, 325, 4900, 5450}) {
-        ASSERT_NO_FATAL_FAILURE(reach(cups));
+        ASSERT_NO_FATAL_FAILURE(setCups(cups));
         ASSERT_NO_FATAL_FAILURE(openRoad());
         ui::ScrollPane& pane = *road().scrollPane();
-        const ui::Widget &sign = *game().find("RankInfoView/content/cupGroup"),
+        const ui::Widget &label = *game().find("RankInfoView/content/cupGroup"),
                          &gold = *game().find("RankInfoView/content/bar/bar_v");
         EXPECT_EQ(game().text("RankInfoView/content/cupNumTxt"), Helper::GetMoneyStr(cups));
         int seen = 0;
-        for (const float way : {0.f, 260.f, -520.f}) {
-            pane.setPos(0, pane.posY() + way);
+        for (const float scrolled : {0.f, 260.f, -520.f}) {
+            pane.setPos(0, pane.posY() + scrolled);
             game().run(0.1);
-            const std::map<int, float> stones = stonesInView(road());
-            const auto above = stones.upper_bound(cups);
-            if (above == stones.begin()) continue;
+            const std::map<int, float> markers = markersInView(road());
+            const auto above = markers.upper_bound(cups);
+            if (above == markers.begin()) continue;
             const auto below = std::prev(above);
-            float wanted = below->second;
-            if (above != stones.end())
-                wanted += (above->second - below->second) * static_cast<float>(cups - below->first) /
-                          static_cast<float>(above->first - below->first);
+            float expected = below->second;
+            if (above != markers.end())
+                expected += (above->second - below->second) * static_cast<float>(cups - below->first) /
+                            static_cast<float>(above->first - below->first);
             else if (below->first != cups)
                 continue;
             ++seen;
-            EXPECT_NEAR(middleOf(sign), wanted, 8) << cups;
-            EXPECT_NEAR(gold.localToRoot(engine::Vec2{}).y, wanted, 8) << cups;
+            EXPECT_NEAR(middleOf(label), expected, 8) << cups;
+            EXPECT_NEAR(gold.localToRoot(engine::Vec2{}).y, expected, 8) << cups;
         }
         EXPECT_GT(seen, 0) << cups;
-        const float view = middleOf(sign) - road().localToRoot(engine::Vec2{}).y;
+        const float view = middleOf(label) - road().localToRoot(engine::Vec2{}).y;
         EXPECT_TRUE(view > 0 && view < road().height()) << cups;
-        game().back();
+        game().pressBack();
         game().run(1);
     }
 }
 
-TEST_F(Standing, ANewRankOpensTheRoadOnce) {
-    ASSERT_NO_FATAL_FAILURE(begin());
+TEST_F(CupsAndRankings, ANewRankOpensTheRoadOfCupsOnce) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
     ASSERT_TRUE(game().openSettings());
-    game().debug({"cup 35"});
+    game().runDebugCommands({"cup 35"});
     game().run(3);
-    EXPECT_FALSE(game().shows("RankInfoView")) << "he is busy";
-    ASSERT_TRUE(roadOpens());
+    EXPECT_FALSE(game().shows("RankInfoView")) << "the road of cups must not open over another window";
+    ASSERT_TRUE(waitForRoad());
     game().run(1);
-    EXPECT_FALSE(FloatTipsController::inst().IsTipShowing()) << "the lobby waits";
-    game().back();
+    EXPECT_FALSE(FloatTipsController::inst().IsTipShowing()) << "the lobby must wait until the road of cups is closed";
+    game().pressBack();
     game().run(0.2);
     ASSERT_FALSE(game().shows("RankInfoView"));
     game().run(8);
     EXPECT_FALSE(game().shows("RankInfoView"));
-    ASSERT_NO_FATAL_FAILURE(reach(20));
-    game().debug({"cup 15"});  // the same rank once more
-    EXPECT_TRUE(roadOpens());
+    ASSERT_NO_FATAL_FAILURE(setCups(20));
+    game().runDebugCommands({"cup 15"});  // reaches the same rank again
+    EXPECT_TRUE(waitForRoad());
 }
 
-TEST_F(Standing, ANewThingIsPresentedBehindTheRoadOfANewRank) {
-    ASSERT_NO_FATAL_FAILURE(begin());
-    game().debug({"cup 35"});
-    ASSERT_TRUE(roadOpens());
+TEST_F(CupsAndRankings, ANewItemIsShownAfterTheRoadOfCups) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    game().runDebugCommands({"cup 35"});
+    ASSERT_TRUE(waitForRoad());
     GC_Item_New_Rspd news;
     news.itemId = 50003;
     EventCtrl::inst().ServerRspd(news);
     game().run(3);
     EXPECT_FALSE(game().shows("NewItemTipView"));
-    game().back();
-    EXPECT_TRUE(soon([&] {
-        if (game().shows("OpenBoxView")) game().closeNews();
+    game().pressBack();
+    EXPECT_TRUE(happensSoon([&] {
+        if (game().shows("OpenBoxView")) game().closePopup();
         return game().shows("NewItemTipView");
     }));
 }
 
-// Also to one that stands at a rank that he has behind him.
-TEST_F(Standing, TheLobbyLeadsToTheFirstGiftThatWaits) {
-    ASSERT_NO_FATAL_FAILURE(begin(185));
+// The first reward may belong to a rank below the player's.
+TEST_F(CupsAndRankings, TheLobbyOpensTheRoadAtTheFirstRewardToTake) {
+    ASSERT_NO_FATAL_FAILURE(startGame(185));
     const std::string strip = "BattleMainView/gloryRoadCom/";
     EXPECT_EQ(game().text(strip + "waiting/count"), "10");
     ASSERT_TRUE(game().tap("BattleMainView/gloryRoadCom"));
     game().run(1);
-    EXPECT_TRUE(stonesInView(road()).contains(10));
-    game().back();
+    EXPECT_TRUE(markersInView(road()).contains(10));
+    game().pressBack();
     game().run(1);
 
-    // The strip itself is about the rank that the player has, also when he comes back to it.
-    ASSERT_NO_FATAL_FAILURE(reach(175));
-    EXPECT_TRUE(game().shows(strip + "reward1")) << "rank 3";
-    ASSERT_NO_FATAL_FAILURE(reach(185));
-    EXPECT_FALSE(game().shows(strip + "reward1")) << "rank 4";
+    // The lobby shows the rewards of the current rank, also after a rank was lost and regained.
+    ASSERT_NO_FATAL_FAILURE(setCups(175));
+    EXPECT_TRUE(game().shows(strip + "reward1")) << "at rank 3 this reward must show";
+    ASSERT_NO_FATAL_FAILURE(setCups(185));
+    EXPECT_FALSE(game().shows(strip + "reward1")) << "at rank 4 this reward must be hidden";
 }
 
-class GiftOfTheRoad : public Standing, public testing::WithParamInterface<Mishap> {};
+class RewardOfTheRoad : public CupsAndRankings, public testing::WithParamInterface<ReplyFault> {};
 
-TEST_P(GiftOfTheRoad, IsCollectedOnce) {
-    ASSERT_NO_FATAL_FAILURE(begin(12));
+TEST_P(RewardOfTheRoad, IsCollectedOnce) {
+    ASSERT_NO_FATAL_FAILURE(startGame(12));
     ASSERT_NO_FATAL_FAILURE(openRoad());
     const int before = gameDataPorx::inst()._data.coin;
-    std::string gift;
+    std::string rewardPath;
     for (int row = 0; row < road().numChildren(); ++row)
         if (const std::string path = "RankInfoView/content/RnakInfoList/" + std::to_string(row) + "/rankCupRwardItem";
             game().shows(path + "1"))
-            gift = path;
-    ASSERT_FALSE(gift.empty());
-    ASSERT_TRUE(game().tap(gift + "2"));
+            rewardPath = path;
+    ASSERT_FALSE(rewardPath.empty());
+    ASSERT_TRUE(game().tap(rewardPath + "2"));
     game().run(0.2);
-    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "how many cups it takes";
-    server::Misbehaviour trouble = GetParam().kind;
-    trouble.command = CG_Activity_GloryRoadReward_Rqst::wCmd;
-    game().server().misbehave(trouble);
-    game().tap(gift + "1");
-    game().tap(gift + "1");
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "a tip must say how many cups the reward takes";
+    server::InjectedFaults faults = GetParam().faults;
+    faults.command = CG_Activity_GloryRoadReward_Rqst::wCmd;
+    game().server().injectFaults(faults);
+    game().tap(rewardPath + "1");
+    game().tap(rewardPath + "1");
     game().run(GetParam().seconds);
-    game().server().misbehave({});
-    game().tap(gift + "1");
-    EXPECT_TRUE(soon([&] { return ActivityProxy::inst().GetGloryRoadDataByRank(1).at(0).rewarded; }));
-    EXPECT_TRUE(soon([&] { return gameDataPorx::inst()._data.coin == before + 100; }));
+    game().server().injectFaults({});
+    game().tap(rewardPath + "1");
+    EXPECT_TRUE(happensSoon([&] { return ActivityProxy::inst().GetGloryRoadDataByRank(1).at(0).rewarded; }));
+    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.coin == before + 100; }));
     game().run(1);
-    EXPECT_FALSE(game().shows(gift + "1/titleTxt")) << "nothing is left to collect";
+    EXPECT_FALSE(game().shows(rewardPath + "1/titleTxt")) << "a collected reward must not be offered again";
 }
-INSTANTIATE_TEST_SUITE_P(Replies, GiftOfTheRoad, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, RewardOfTheRoad, replyFaults(), replyFaultName);
 
-// HALFBOARD_ROWS=1 tells the times. They are limits of bench/play, since other tests run beside this one.
-TEST_F(Standing, ALongRankingScrollsAndAlwaysShowsThePlayer) {
-    ASSERT_NO_FATAL_FAILURE(begin(200));
+TEST_F(CupsAndRankings, ALongRankingScrollsAndAlwaysShowsThePlayer) {
+    ASSERT_NO_FATAL_FAILURE(startGame(200));
     BattleMainSys::inst().ShowRankingView(E_RankingType::CupRanking);
-    ASSERT_TRUE(soon([] { return BattleMainProxy::inst().battleMainData.rankingData.has_value(); }));
+    ASSERT_TRUE(happensSoon([] { return BattleMainProxy::inst().battleMainData.rankingData.has_value(); }));
     GC_RankList_Data_Rspd reply;
     for (int i = 0; i < 1000; ++i) {
         RankListItem& row = reply.rankList.emplace_back();
@@ -222,41 +221,42 @@ TEST_F(Standing, ALongRankingScrollsAndAlwaysShowsThePlayer) {
 
     EXPECT_TRUE(game().tap("RankingView/lockClick"));
     game().run(0.2);
-    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "when the season opens for him";
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing()) << "a tip must say when the season opens for the player";
     EXPECT_EQ(BattleMainSys::inst().rankingType, E_RankingType::CupRanking);
     game().tap("RankingView/guildRakingBtn");
-    ASSERT_TRUE(soon([] { return BattleMainProxy::inst().battleMainData.guildRankData.has_value(); }));
+    ASSERT_TRUE(happensSoon([] { return BattleMainProxy::inst().battleMainData.guildRankData.has_value(); }));
     game().run(0.5);
-    EXPECT_TRUE(game().shows("RankingView/nobodyTxt")) << "there are no guilds yet";
-    game().back();
+    EXPECT_TRUE(game().shows("RankingView/nobodyTxt")) << "the ranking must say that there are no guilds yet";
+    game().pressBack();
     EXPECT_FALSE(game().shows("RankingView"));
 }
 
-// The first answer was a refusal, and the player doesn't touch anything.
-TEST_F(Standing, ARefusedListIsAskedForAgain) {
-    ASSERT_NO_FATAL_FAILURE(begin(400, {.server = [](server::Options& options) { options.residents = 300; }}));
+// The client must ask again by itself after a refusal.
+TEST_F(CupsAndRankings, ARefusedRankingIsRequestedAgain) {
+    ASSERT_NO_FATAL_FAILURE(
+        startGame(400, {.configureServer = [](server::Options& options) { options.residents = 300; }}));
     const struct {
         E_RankingType type;
         int command;
     } tabs[] = {{E_RankingType::CupRanking, CG_RankList_Data_Rqst::wCmd},
                 {E_RankingType::GuildRanking, CG_Guild_RankList_Rqst::wCmd}};
     for (const auto& tab : tabs) {
-        game().server().misbehave({.refuseShare = 1, .command = tab.command});
+        game().server().injectFaults({.refuseShare = 1, .command = tab.command});
         BattleMainSys::inst().ShowRankingView(tab.type);
         game().run(2);
         ASSERT_FALSE(game().shows("RankingView/rankList/0")) << tab.command;
-        game().server().misbehave({});
-        EXPECT_TRUE(soon([&] { return game().shows("RankingView/rankList/0"); })) << tab.command;
-        game().back();
+        game().server().injectFaults({});
+        EXPECT_TRUE(happensSoon([&] { return game().shows("RankingView/rankList/0"); })) << tab.command;
+        game().pressBack();
         game().run(1);
     }
 }
 
-TEST_F(Standing, OpenPrizesAreThoseOfTheLeagueThatThePlayerComesTo) {
-    ASSERT_NO_FATAL_FAILURE(begin(400));
+TEST_F(CupsAndRankings, TheOpenPrizeListFollowsAChangeOfLeague) {
+    ASSERT_NO_FATAL_FAILURE(startGame(400));
     BattleMainSys::inst().ShowWeekRewardView();
-    const auto areKnown = [&] { return game().shows("seasonRankingRewardView/list/0"); };
-    ASSERT_TRUE(soon(areKnown));
+    const auto arePrizesListed = [&] { return game().shows("seasonRankingRewardView/list/0"); };
+    ASSERT_TRUE(happensSoon(arePrizesListed));
     const std::string before = game().text("seasonRankingRewardView/groupNameTxt");
     GC_WeekRank_UserData_Rspd news;
     news.weekRankStatus = EWeekRankStatus::Starting;
@@ -264,12 +264,12 @@ TEST_F(Standing, OpenPrizesAreThoseOfTheLeagueThatThePlayerComesTo) {
     news.currentRankGroup = BattleMainProxy::inst().battleMainData.seasonRankingData->group + 1;
     EventCtrl::inst().ServerRspd(news);
     EXPECT_NE(game().text("seasonRankingRewardView/groupNameTxt"), before);
-    EXPECT_TRUE(soon(areKnown));
+    EXPECT_TRUE(happensSoon(arePrizesListed));
 }
 
-// Each state of the week: what the window tells, and what opens by itself though a chest waits. Invitations don't.
-TEST_F(Standing, ASeasonTellsOnceThatItBeginsAndThatItIsOver) {
-    ASSERT_NO_FATAL_FAILURE(begin(200));
+// The window opens by itself although a chest is ready. Invitations to a guild wait for the chest.
+TEST_F(CupsAndRankings, TheStartAndTheEndOfASeasonAreEachShownOnce) {
+    ASSERT_NO_FATAL_FAILURE(startGame(200));
     ASSERT_TRUE(BattleMainProxy::inst().HasReadyChest());
     GC_WeekRank_UserData_Rspd news;
     news.weekRankId = 5001;
@@ -282,7 +282,7 @@ TEST_F(Standing, ASeasonTellsOnceThatItBeginsAndThatItIsOver) {
     news.currentLosePoint = -3;
     news.reward = {4, 10, {3, 30}};
     EventCtrl::inst().ServerRspd(news);
-    ASSERT_TRUE(soon([&] { return game().shows("SeasonRankingsTipsView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("SeasonRankingsTipsView"); }));
     EXPECT_EQ(game().text("SeasonRankingsTipsView/winScoreTxt"), "+10");
     EXPECT_EQ(game().text("SeasonRankingsTipsView/loseScoreTxt"), "-3");
     game().run(1);
@@ -295,9 +295,9 @@ TEST_F(Standing, ASeasonTellsOnceThatItBeginsAndThatItIsOver) {
     news.weekRankStatusRemainTime = 3;
     news.currentStatus = EWeekRankUserStatus::Rewarding;
     EventCtrl::inst().ServerRspd(news);
-    ASSERT_TRUE(soon([&] { return game().shows("SeasonRankingsTipsView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("SeasonRankingsTipsView"); }));
     EXPECT_EQ(game().text("SeasonRankingsTipsView/awardCountTxt"), "30");
     EXPECT_EQ(game().text("SeasonRankingsTipsView/awardRankTxt"), "Places 4 to 10");
     game().run(5);
-    EXPECT_FALSE(game().shows("SeasonRankingsTipsView")) << "nothing can be collected any more";
+    EXPECT_FALSE(game().shows("SeasonRankingsTipsView")) << "the window must close when its rewards have expired";
 }

@@ -5,27 +5,27 @@
 #include "client/core/game_config.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
-#include "engine/sdk/native_accounts.h"
+#include "engine/sdk/simulated_accounts.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
 
-static bool openSettings(Practice& game) {
+static bool openSettings(TestGame& game) {
     return game.enterGame() && game.openSettings() && game.shows("SettingView/titleText");
 }
 
 TEST_F(PlayTest, ANewNameIsFreeOnceAndThenCostsGems) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     ASSERT_TRUE(game.tap("SettingView/changeNameBtn"));
     ASSERT_TRUE(game.type("SettingView/nameInput", "Wren"));
     ASSERT_TRUE(game.tap("SettingView/changeNameOkBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.text("BattleMainView/userNameText") == "Wren"; }));
 
-    // 50 gems are too few for another one: the button is off.
+    // 50 gems don't pay for a second change of the name, so the button is disabled.
     if (!game.shows("SettingView")) {
         ASSERT_TRUE(game.openSettings());
     }
@@ -35,14 +35,14 @@ TEST_F(PlayTest, ANewNameIsFreeOnceAndThenCostsGems) {
     EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
 }
 
-TEST_F(PlayTest, GiftCodesSayWhatBecameOfThem) {
-    Practice& game = start();
+TEST_F(PlayTest, GiftCodesAreRefusedOrPaid) {
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     ASSERT_TRUE(game.tap("SettingView/codeRewardBtn"));
     ASSERT_TRUE(game.type("SettingView/codeInput", "NOSUCHCODE"));
     ASSERT_TRUE(game.tap("SettingView/codeRewardOkBtn"));
     game.run(1);
-    EXPECT_TRUE(game.shows("SettingView/codeInput")) << "a refused code closes nothing";
+    EXPECT_TRUE(game.shows("SettingView/codeInput")) << "the input must stay open after a refused code";
     EXPECT_EQ(game.text("MainView/diamondnum"), "50");
 
     for (int i = 0; i < 10; ++i) engine::Device::sendKey({engine::Key::Backspace});
@@ -52,12 +52,12 @@ TEST_F(PlayTest, GiftCodesSayWhatBecameOfThem) {
     EXPECT_FALSE(game.shows("SettingView"));
 }
 
-TEST_F(PlayTest, AnotherLanguageChangesEverythingAtOnce) {
-    Practice& game = start();
+TEST_F(PlayTest, AnotherLanguageRestartsTheGameInIt) {
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     ASSERT_TRUE(game.tap("SettingView/language/btn"));
     ASSERT_TRUE(game.tap("SettingView/luanguageList/0"));
-    // The game starts over in the new language, and knows who plays.
+    // The game restarts in the new language, with the same player logged in.
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(GameConfig::LanguageId, 10001);
@@ -70,14 +70,14 @@ TEST_F(PlayTest, AnotherLanguageChangesEverythingAtOnce) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(openSettings(game));
     EXPECT_EQ(game.text("SettingView/titleText"), "Settings");
-    // The native side knows that somebody plays: a login binds his account.
+    // The native SDK still knows the player, so another account can be linked.
     ASSERT_TRUE(game.tap("SettingView/googlePlay/btn"));
     ASSERT_TRUE(game.tap("BindView/wechatBtn"));
     EXPECT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") == "Linked"; }));
 }
 
-TEST_F(PlayTest, SoundAndMusicGoOffAndStayOff) {
-    Practice& game = start();
+TEST_F(PlayTest, SoundAndMusicCanBeSwitchedOff) {
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     ASSERT_TRUE(game.tap("SettingView/sound/btn"));
     ASSERT_TRUE(game.tap("SettingView/music/btn"));
@@ -86,14 +86,14 @@ TEST_F(PlayTest, SoundAndMusicGoOffAndStayOff) {
     EXPECT_EQ(game.text("SettingView/sound/BtnTitle"), "Off");
 }
 
-// Whoever has no account linked is asked first.
-static bool logOut(Practice& game) {
+// A player without a linked account must confirm the log-out.
+static bool logOut(TestGame& game) {
     return game.tap("SettingView/loginOutBtn") && (!game.shows("MsgBoxView") || game.tap("MsgBoxView/double_okBtn")) &&
            game.waitFor([&] { return !game.shows("MainView"); });
 }
 
-TEST_F(PlayTest, AfterALogOutTheGuestIsFoundAgainOrAnotherOnePlays) {
-    Practice& game = start();
+TEST_F(PlayTest, AfterALogOutTheSameGuestOrANewOneCanPlay) {
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     const std::string first = game.text("BattleMainView/userNameText");
     ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
@@ -103,20 +103,21 @@ TEST_F(PlayTest, AfterALogOutTheGuestIsFoundAgainOrAnotherOnePlays) {
     ASSERT_TRUE(openSettings(game));
     EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
     game.run(10);
-    EXPECT_TRUE(game.shows("MainView")) << "nothing of the log-out is left";
+    EXPECT_TRUE(game.shows("MainView")) << "the earlier log-out must not go on";
 
-    engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+    engine::SimulatedSdk::choices().login = engine::SimulatedSdk::Login::NewGuest;
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
     EXPECT_NE(game.text("BattleMainView/userNameText"), first);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
 }
 
-TEST_F(PlayTest, LoggingOutAgainAndAgainKeepsNoMemory) {
+TEST_F(PlayTest, RepeatedLogOutsLeakNoMemory) {
     if (mallinfo2().uordblks == 0) GTEST_SKIP() << "the sanitizers' own heap can't be measured";
-    Practice& game = start({.width = 270, .height = 480});
-    // The most that was in use after some rounds, in bytes without large blocks: pictures come when they are seen.
-    const auto play = [&](int rounds) {
+    TestGame& game = start({.width = 270, .height = 480});
+    // Returns the highest use of the heap in bytes. The first rounds aren't comparable, because pictures are loaded
+    // when they first appear.
+    const auto measureMostMemory = [&](int rounds) {
         size_t most = 0;
         for (int i = 0; i < rounds; ++i) {
             if (!openSettings(game) || !logOut(game)) return size_t{0};
@@ -124,15 +125,15 @@ TEST_F(PlayTest, LoggingOutAgainAndAgainKeepsNoMemory) {
         }
         return most;
     };
-    const size_t early = play(4), late = play(20);
+    const size_t early = measureMostMemory(4), late = measureMostMemory(20);
     ASSERT_GT(early, 0u);
     ASSERT_GT(late, 0u);
     EXPECT_LT(late, early + 1'500'000);
-    EXPECT_LT(mallinfo2().fordblks, 40'000'000u) << "holes between what is in use";
+    EXPECT_LT(mallinfo2().fordblks, 40'000'000u) << "too much free memory between used blocks";
 }
 
 TEST_F(PlayTest, ADoubleTapLogsOutOnce) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     for (int i = 0; i < 2; ++i) SDKManager::inst().SDKLogOut();
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
@@ -141,9 +142,8 @@ TEST_F(PlayTest, ADoubleTapLogsOutOnce) {
     EXPECT_TRUE(game.shows("MainView"));
 }
 
-// The server is gone, yet the player gets out.
 TEST_F(PlayTest, ALogOutWorksWithoutTheServer) {
-    Practice& game = start();
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     game.server().setReachable(false);
     ASSERT_TRUE(logOut(game));
@@ -151,26 +151,28 @@ TEST_F(PlayTest, ALogOutWorksWithoutTheServer) {
     ASSERT_TRUE(game.enterGame());
 }
 
-static bool bindAccount(Practice& game) {
+static bool linkChatAccount(TestGame& game) {
     return openSettings(game) && game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn");
 }
 
-// One player binds the owner's account; another one on the same device hears whose it is, and can go back there.
-TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
-    Practice& game = start();
-    ASSERT_TRUE(bindAccount(game));
+// One player links an account. Another player on the device who tries to link it is shown its owner, and can switch to
+// them.
+TEST_F(PlayTest, ThePlayerOfALinkedAccountCanBeSwitchedTo) {
+    TestGame& game = start();
+    ASSERT_TRUE(linkChatAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
     const std::string first = game.text("BattleMainView/userNameText");
     ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
-    engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+    engine::SimulatedSdk::choices().login = engine::SimulatedSdk::Login::NewGuest;
     ASSERT_TRUE(logOut(game));
 
-    ASSERT_TRUE(bindAccount(game));
+    ASSERT_TRUE(linkChatAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
     EXPECT_EQ(game.text("BindeTipsView/userNameText"), first);
-    game.back();
+    game.pressBack();
     ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
-    ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn")) << "he has no account linked, and isn't asked";
+    ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn"))
+        << "the log-out must ask for confirmation, as no account is linked";
     ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
     ASSERT_TRUE(game.tap("BindeTipsView/double_okBtn"));
@@ -181,59 +183,59 @@ TEST_F(PlayTest, ABoundAccountIsFoundAgain) {
 
 static const char* const phoneNumber = "13800000001";
 
-static bool linkPhone(Practice& game) {
+static bool linkPhone(TestGame& game) {
     return game.tap("SettingView/googlePlay/btn") && game.type("BindView/phoneInput", phoneNumber) &&
            game.tap("BindView/sendVerificationCodeBtn") && game.type("BindView/verificationCodeInput", "1234") &&
            game.tap("BindView/phoneLoginBtn");
 }
 
-static bool becomesLinked(Practice& game) {
+static bool waitUntilLinked(TestGame& game) {
     return game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") == "Linked"; });
 }
 
-// He goes over to his older game, which he has on another device, too, and the app is killed on the way.
-TEST_F(PlayTest, WhoeverHasTwoGamesKeepsBoth) {
+// The player switches to an older player of theirs who is also logged in elsewhere, and the app is killed meanwhile.
+TEST_F(PlayTest, SwitchingToALinkedPlayerSurvivesARestart) {
     const std::string kept = folder();
-    ASSERT_TRUE(Practice::earlier([&] {
-        Practice game({.folder = kept});
-        if (!openSettings(game) || !linkPhone(game) || !becomesLinked(game)) return false;
-        game.debug({"coin 5"});
-        engine::NativeSdk::choices().login = engine::NativeSdk::Login::NewGuest;
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game({.folder = kept});
+        if (!openSettings(game) || !linkPhone(game) || !waitUntilLinked(game)) return false;
+        game.runDebugCommands({"coin 5"});
+        engine::SimulatedSdk::choices().login = engine::SimulatedSdk::Login::NewGuest;
         if (!logOut(game) || !openSettings(game) || !linkPhone(game) ||
             !game.waitFor([&] { return game.shows("BindeTipsView"); }))
             return false;
-        const Caller otherDevice(game.server(), engine::NativeAccounts::byPhone(phoneNumber).login);
+        const TestClient otherDevice(game.server(), engine::SimulatedAccounts::logInByPhone(phoneNumber).login);
         return game.tap("BindeTipsView/double_okBtn");
     }));
-    Practice& game = start({.folder = kept});
+    TestGame& game = start({.folder = kept});
     ASSERT_TRUE(openSettings(game));
     EXPECT_EQ(game.text("MainView/goldnum"), "105");
     ASSERT_TRUE(logOut(game) && game.enterGame());
-    EXPECT_EQ(game.text("MainView/goldnum"), "100") << "his newer game is gone";
+    EXPECT_EQ(game.text("MainView/goldnum"), "100") << "the login must lead to the account's own player";
 }
 
-// The chat account hangs, so he takes his phone.
-TEST_F(PlayTest, WhatIsLinkedIsWhatWasChosenLast) {
-    Practice& game = start();
+// Linking the chat account gets no reply, so the player links a phone number instead.
+TEST_F(PlayTest, TheAccountChosenLastIsLinked) {
+    TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
     game.server().setReachable(false);
     ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("MsgBoxView"); }));
-    game.back();
+    game.pressBack();
     ASSERT_TRUE(linkPhone(game));
     game.run(1);
     game.server().setReachable(true);
-    ASSERT_TRUE(becomesLinked(game));
+    ASSERT_TRUE(waitUntilLinked(game));
     const std::string player = AccountProx::inst().getUId();
-    EXPECT_EQ(Caller(game.server(), engine::NativeAccounts::byPhone(phoneNumber).login).id, player);
+    EXPECT_EQ(TestClient(game.server(), engine::SimulatedAccounts::logInByPhone(phoneNumber).login).id, player);
 }
 
-TEST_F(PlayTest, TheBoundAccountIsALoginOfItsOwn) {
-    Practice& game = start();
-    ASSERT_TRUE(bindAccount(game));
+TEST_F(PlayTest, ALinkedAccountCanLogIn) {
+    TestGame& game = start();
+    ASSERT_TRUE(linkChatAccount(game));
     ASSERT_TRUE(game.waitFor([&] { return game.text("SettingView/googlePlay/BtnTitle") != "Link account"; }));
     const std::string first = game.text("BattleMainView/userNameText");
-    engine::NativeSdk::choices().login = engine::NativeSdk::Login::Account;
+    engine::SimulatedSdk::choices().login = engine::SimulatedSdk::Login::ChatAccount;
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(game.text("BattleMainView/userNameText"), first);

@@ -1,23 +1,23 @@
-// The client shows what the rules say, whatever heroes and skills meet.
+// The client must show the result of every skill as the rules compute it.
 #include <map>
 #include <utility>
 
 #include "common/round/round_events.h"
 #include "tests/play/play_test.h"
-#include "tests/play/rehearsal.h"
-#include "tests/server/fight/arena.h"
+#include "tests/play/scripted_fight.h"
+#include "tests/server/fight/random_line.h"
 
 #include <gmock/gmock.h>
 
-// A line that sets off a skill, and the fight up to there.
-struct Moment {
+// A fight whose last line casts a skill.
+struct SkillMoment {
     std::shared_ptr<const fight::Rulebook> rules;
-    fight::Setup setup;
+    fight::FightSetup setup;
     std::vector<std::string> moves;
-    size_t told = 0;
+    size_t dataSize = 0;
 };
 
-static fight::Fighter somebody(fight::Rulebook& rules, fight::Dice& dice) {
+static fight::Fighter randomFighter(fight::Rulebook& rules, fight::Dice& dice) {
     const auto any = [&](const auto& all, auto colour) {
         std::vector<int> ids;
         for (const auto& [id, one] : all)
@@ -33,25 +33,26 @@ static fight::Fighter somebody(fight::Rulebook& rules, fight::Dice& dice) {
     return fighter;
 }
 
-// Where each skill does most: the longest record tells of it.
-static std::map<int, Moment> momentsOfSkills() {
+// Plays random fights by the rules. Returns, for each skill, the cast with the longest event data, which shows most of
+// its effects.
+static std::map<int, SkillMoment> findSkillMoments() {
     const fight::Rulebook all = readRules();
-    std::map<int, Moment> best;
+    std::map<int, SkillMoment> best;
     for (unsigned seed = 1; seed <= 100; ++seed) {
         fight::Dice dice(seed);
         auto rules = std::make_shared<fight::Rulebook>(all);
-        rules->skillLine = rules->shortestLine;  // each line leaves a skill
-        fight::Setup setup{.seed = seed};
-        for (fight::Fighter& fighter : setup.fighters) fighter = somebody(*rules, dice);
+        rules->skillLine = rules->shortestLine;  // even the shortest line leaves a skill piece
+        fight::FightSetup setup{.seed = seed};
+        for (fight::Fighter& fighter : setup.fighters) fighter = randomFighter(*rules, dice);
         fight::Fight fight(rules, setup);
-        while (fight.play(fight.mover(), anyLine(fight, dice)) == fight::Refusal::None && !fight.isOver()) {
+        while (fight.play(fight.mover(), randomLine(fight, dice)) == fight::Refusal::None && !fight.isOver()) {
             RoundEvent_ReleaseSkill release;
             for (const RoundEvent& event : fight.events()) {
-                const size_t told = event.eventDataStr.size();
+                const size_t dataSize = event.eventDataStr.size();
                 if (event.eventType == release.eventType)
                     ReadRoundEvent(event, release);
-                else if (const int skill = std::exchange(release.skillId, 0); skill && told > best[skill].told)
-                    best[skill] = {rules, setup, fight.moves(), told};
+                else if (const int skill = std::exchange(release.skillId, 0); skill && dataSize > best[skill].dataSize)
+                    best[skill] = {rules, setup, fight.moves(), dataSize};
             }
         }
     }
@@ -59,15 +60,15 @@ static std::map<int, Moment> momentsOfSkills() {
 }
 
 TEST_F(PlayTest, EverySkillChangesTheBoardAsTheRulesSay) {
-    Practice& game = start({.width = 270, .height = 480});
+    TestGame& game = start({.width = 270, .height = 480});
     ASSERT_TRUE(game.enterGame());
-    std::map<int, Moment> moments = momentsOfSkills();
+    std::map<int, SkillMoment> moments = findSkillMoments();
     EXPECT_EQ(moments.size(), readRules().skills.size());
     for (auto& [skill, moment] : moments) {
         const std::string line = moment.moves.back();
         moment.moves.pop_back();
-        Rehearsal fight(game, moment.rules, moment.setup, moment.moves);
-        ASSERT_TRUE(fight.draw(line) && fight.watch()) << skill;
-        EXPECT_THAT(fight.differences(), testing::IsEmpty()) << skill;
+        ScriptedFight fight(game, moment.rules, moment.setup, moment.moves);
+        ASSERT_TRUE(fight.playLine(line) && fight.waitForPlayback()) << skill;
+        EXPECT_THAT(fight.findDifferences(), testing::IsEmpty()) << skill;
     }
 }

@@ -7,17 +7,18 @@
 #include "tests/play/play_test.h"
 #include "tools/source_dir.h"
 
-// The server's designers change a price and a text; running clients follow at their next start.
+// Designers change tables and texts on the server. Games load them when they start.
 class TableUpdate : public PlayTest {
   protected:
-    // A server whose tables are a copy that may change.
-    Practice& startWithOwnTables(const std::function<void(const std::string& folder)>& change) {
+    // Starts a server with a copy of the tables, changed by `change`.
+    TestGame& startWithOwnTables(const std::function<void(const std::string& folder)>& change) {
         const std::string content = folder() + "/content";
         std::filesystem::create_directories(content);
         for (const char* part : {"tables", "texts"})
             std::filesystem::copy(sourceDir() + "/content/" + part, content + "/" + part);
         change(content);
-        return start({.folder = folder(), .server = [=](server::Options& options) { options.content = content; }});
+        return start(
+            {.folder = folder(), .configureServer = [=](server::Options& options) { options.content = content; }});
     }
     static void replace(const std::string& file, const std::string& from, const std::string& to) {
         std::string text = engine::Files::read(file).value_or("");
@@ -28,7 +29,7 @@ class TableUpdate : public PlayTest {
 };
 
 TEST_F(TableUpdate, ChangesAPriceAndAText) {
-    Practice& game = startWithOwnTables([](const std::string& content) {
+    TestGame& game = startWithOwnTables([](const std::string& content) {
         replace(content + "/tables/worldpar_mobile.csv", "\n30004,100,", "\n30004,75,");
         replace(content + "/tables/stringtable_mobile.csv", "\n11011,You have used this code already",
                 "\n11011,Once is enough");
@@ -38,18 +39,18 @@ TEST_F(TableUpdate, ChangesAPriceAndAText) {
     EXPECT_EQ(stringTableconfigManager::Instance().GetString(11011), "Once is enough");
 }
 
-TEST_F(TableUpdate, ThatIsGarbledChangesNothing) {
-    Practice& game = startWithOwnTables([](const std::string& content) {
+TEST_F(TableUpdate, IsIgnoredIfItsTableIsUnreadable) {
+    TestGame& game = startWithOwnTables([](const std::string& content) {
         replace(content + "/tables/stringtable_mobile.csv", "\n11011,", "\nnot a number,");
     });
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(stringTableconfigManager::Instance().GetString(11011), "You have used this code already");
 }
 
-// All prices and limits would be 0.
-TEST_F(TableUpdate, IsWaitedForWhileThereAreNoParameters) {
+// The game must not start without the parameters, or all prices and limits would be 0.
+TEST_F(TableUpdate, IsAwaitedWhileTheParametersAreMissing) {
     const std::string file = folder() + "/content/tables/worldpar_mobile.csv";
-    Practice& game =
+    TestGame& game =
         startWithOwnTables([&](const std::string& content) { replace(file, "val(v:u)", "another name(v:u)"); });
     ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }) && game.tap("NoticeView/cover"));
     EXPECT_TRUE(game.waitFor([&] { return game.shows("NetLongTimeView"); }));
@@ -59,8 +60,8 @@ TEST_F(TableUpdate, IsWaitedForWhileThereAreNoParameters) {
     EXPECT_GT(WorldParconfigManager::Instance().GetValue(30004), 0);
 }
 
-TEST_F(TableUpdate, BringsANewHeroToThePageOfHeroes) {
-    Practice& game = startWithOwnTables([](const std::string& content) {
+TEST_F(TableUpdate, ShowsANewHeroOnTheHeroesPage) {
+    TestGame& game = startWithOwnTables([](const std::string& content) {
         replace(content + "/tables/hero_mobile.csv", "\n20002,Pip,",
                 "\n20099,Newcomer,1,1,1,1,1:2,Nobody knows him yet.,30005,hero_20002,hero_20002,hero_20002,0,0,"
                 "throw_soft,land_leaf,fall_green,0,arrive_green,0\n20002,Pip,");
@@ -68,7 +69,7 @@ TEST_F(TableUpdate, BringsANewHeroToThePageOfHeroes) {
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(game.tap("MainView/botomlist/1"));
     game.run(1);
-    const std::string place = "HeroView/ui_box/0/herolist/4";  // below Pip
+    const std::string place = "HeroView/ui_box/0/herolist/4";  // the place after Pip, who has the same colour
     EXPECT_EQ(game.text(place + "/name"), "Newcomer");
     ASSERT_TRUE(game.tap(place));
     game.run(0.5);

@@ -1,4 +1,4 @@
-// The guild's team battle, as its members see and fight it.
+// The guild's team battle: its map, its fights and its prizes.
 #include <cstdio>
 
 #include "client/account/sdk_manager.h"
@@ -11,52 +11,54 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
-#include "engine/sdk/native_sdk.h"
+#include "engine/sdk/simulated_sdk.h"
 #include "engine/toolkit/progress_bar.h"
 #include "server/guild/team_battle.h"
 #include "server/job.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
-#include "tests/server/band.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
-const GC_Guild_TeamBattleData_Rspd& map() {
+const GC_Guild_TeamBattleData_Rspd& battleData() {
     return GuildProxy::inst().m_GuildTeamBattleData;
 }
-int camp(int index) {
-    const GuildTeamBattleLevel* const all[] = {&map().level1, &map().level2, &map().level3, &map().level4};
+int percentOfCamp(int index) {
+    const GuildTeamBattleLevel* const all[] = {&battleData().level1, &battleData().level2, &battleData().level3,
+                                               &battleData().level4};
     return all[index]->percent;
 }
 
 constexpr int battleLength = 3 * server::day;
 
-// "fall 2": somebody takes the second camp.
-void takeWholeCamp(server::Context& context, const std::string& name, int spot, bool& known) {
+// Debug command "fall 2": the player conquers the second camp.
+void conquerCamp(server::Context& context, const std::string& name, int spot, bool& isHandled) {
     if (name != "fall") return;
-    known = true;
+    isHandled = true;
     const std::string& id = context.player->id;
-    server::countAtSpot(context, id, server::campBookOf(context, id).battle, spot, 100, {});
+    server::addBattleResult(context, id, server::joinCurrentBattle(context, id).battle, spot, 100, {});
 }
-const server::DebugCommand falling{&takeWholeCamp};
+const server::DebugCommand conquerCampCommand{&conquerCamp};
 
-// "expel 1": all other people have to leave his guild.
-void removeOthers(server::Context& context, const std::string& name, int, bool& known) {
+// Debug command "expel 1": all other real players leave the player's guild.
+void removeOtherMembers(server::Context& context, const std::string& name, int, bool& isHandled) {
     if (name != "expel") return;
-    known = true;
-    const server::GuildBook guild = server::lookAtGuild(context, server::guildIdOf(context, context.player->id));
+    isHandled = true;
+    const server::GuildBook guild = server::readGuildBook(context, server::guildIdOf(context, context.player->id));
     for (const server::Membership& one : guild.members)
         if (one.player != context.player->id && !server::isResident(one.player))
             server::leaveGuild(context, one.player);
 }
-const server::DebugCommand removing{&removeOthers};
+const server::DebugCommand removeOtherMembersCommand{&removeOtherMembers};
 
 class TeamBattles : public PlayTest {
   protected:
-    // In a guild with neighbours, early in a battle, before the map. He has so many heroes of each colour.
-    void begin(int heroes = 1, int64_t day = engine::Clock::utcMilliseconds() / 1000) {
-        m_play = &start({.server = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
+    // Opens the map early in a team battle, in a guild with residents. The player owns `heroes` heroes of each colour.
+    void startGame(int heroes = 1, int64_t day = engine::Clock::utcMilliseconds() / 1000) {
+        m_game =
+            &start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
         const int64_t battle = server::periodStart(battleLength, static_cast<int>(day)) + battleLength;
         engine::Clock::setUtcMilliseconds(1000 * (battle + 60));
         ASSERT_TRUE(game().enterGame());
@@ -64,33 +66,33 @@ class TeamBattles : public PlayTest {
             {20002, 20003, 20010, 20016}, {20005, 20007, 20011, 20020}, {20006, 20008, 20014, 20021}};
         for (int row = 0; row < heroes; ++row)
             for (const int hero : all[row])
-                for (int level = 0; level < 14; ++level) game().debug({"hero " + std::to_string(hero)});
+                for (int level = 0; level < 14; ++level) game().runDebugCommands({"hero " + std::to_string(hero)});
         game().run(3);
-        while (game().closeNews()) game().run(0.5);
-        game().debug({"band 13"});
+        while (game().closePopup()) game().run(0.5);
+        game().runDebugCommands({"band 13"});
         game().run(1);
         openMap();
     }
     void openMap() {
-        GuildProxy::inst().GetGuild_TeamBattleDataRqst();  // as the hall's button does
-        ASSERT_TRUE(soon([&] { return game().shows("GuildTeamWorkView/spotsList/4"); }));
+        GuildProxy::inst().GetGuild_TeamBattleDataRqst();  // as the button of the guild's page does
+        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView/spotsList/4"); }));
         game().run(1);
     }
-    Practice& game() { return *m_play; }
-    int shownCamp(int index) {
+    TestGame& game() { return *m_game; }
+    int shownPercentOfCamp(int index) {
         const std::string bar = "GuildTeamWorkView/spotsList/" + std::to_string(index) + "/yazhibar";
         const auto* shown = dynamic_cast<engine::ui::ProgressBar*>(game().find(bar));
         return shown ? static_cast<int>(shown->value()) : -1;
     }
-    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 90); }
+    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 90); }
 
-    // From the map to the line-up of the strongest who aren't tired.
-    void lineUp(int spot) {
+    // Chooses the strongest heroes who can still fight, for a fight at this camp.
+    void chooseStrongestTeam(int spot) {
         ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/" + std::to_string(spot)));
-        ASSERT_TRUE(soon([&] { return game().shows("GuildTeamBattleView"); }));
+        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamBattleView"); }));
         game().run(1);
         ASSERT_TRUE(game().tap("GuildTeamBattleView/hero1"));
-        ASSERT_TRUE(soon([&] { return game().shows("GuildTeamChooseHeroView"); }));
+        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamChooseHeroView"); }));
         game().run(1);
         for (int colour = 0; colour < 4; ++colour)
             for (int row = 0; row < 3; ++row) {
@@ -102,186 +104,196 @@ class TeamBattles : public PlayTest {
         ASSERT_TRUE(game().tap("GuildTeamChooseHeroView/sureBtn"));
         game().run(0.5);
     }
-    void playToMap() {
-        ASSERT_NO_FATAL_FAILURE(playOn());
-        ASSERT_TRUE(soon([&] { return game().shows("GuildTeamWorkView"); }));
+    void playFightToMap() {
+        ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
+        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView"); }));
         game().run(2);
     }
-    void playOn() {
-        FightPlayer player(game());
-        ASSERT_TRUE(soon([] { return GamePlayController::isInBattle; }));
+    void playToEndOfFight() {
+        FightBot player(game());
+        ASSERT_TRUE(happensSoon([] { return GamePlayController::isInBattle; }));
         while (GamePlayController::isInBattle) {
-            ASSERT_TRUE(soon([] { return mayDraw() || !GamePlayController::isInBattle; }));
-            if (mayDraw()) game().draw(player.longestLine());
+            ASSERT_TRUE(happensSoon([] { return canDraw() || !GamePlayController::isInBattle; }));
+            if (canDraw()) game().drawLine(player.longestLine());
             game().run(0.2);
         }
     }
-    void fight(int spot) {
-        ASSERT_NO_FATAL_FAILURE(lineUp(spot));
+    void fightAtCamp(int spot) {
+        ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(spot));
         ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
-        ASSERT_NO_FATAL_FAILURE(playToMap());
+        ASSERT_NO_FATAL_FAILURE(playFightToMap());
     }
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
-// Two members raise the same camp, while answers are lost and the server starts anew.
+// Two members fight at the same camp, while replies get lost and the server restarts.
 TEST_F(TeamBattles, ShowTwoMembersTheSameCamp) {
-    ASSERT_NO_FATAL_FAILURE(begin());
-    Caller other(game().server(), "a friend");
-    other.debug("band 0");
-    const auto theirs = [&] {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    TestClient other(game().server(), "a friend");
+    other.runDebugCommand("band 0");
+    const auto percentForFriend = [&] {
         return other.ask<GC_Guild_TeamBattleData_Rspd>(CG_Guild_TeamBattleData_Rqst()).level2.percent;
     };
-    const int before = camp(1);
-    game().server().misbehave({.dropShare = 0.2, .garbleShare = 0.1});
-    ASSERT_NO_FATAL_FAILURE(lineUp(1));
+    const int before = percentOfCamp(1);
+    game().server().injectFaults({.dropShare = 0.2, .garbleShare = 0.1});
+    ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(1));
     game().restartServer();
-    game().server().misbehave({.dropShare = 0.2, .garbleShare = 0.1});
+    game().server().injectFaults({.dropShare = 0.2, .garbleShare = 0.1});
     ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
-    ASSERT_NO_FATAL_FAILURE(playToMap());
-    ASSERT_TRUE(soon([&] { return camp(1) == before + map().personPercent; }));
-    EXPECT_GT(camp(1), before);
-    EXPECT_EQ(shownCamp(1), camp(1));
-    game().server().misbehave({});
-    EXPECT_EQ(theirs(), camp(1));
+    ASSERT_NO_FATAL_FAILURE(playFightToMap());
+    ASSERT_TRUE(happensSoon([&] { return percentOfCamp(1) == before + battleData().personPercent; }));
+    EXPECT_GT(percentOfCamp(1), before);
+    EXPECT_EQ(shownPercentOfCamp(1), percentOfCamp(1));
+    game().server().injectFaults({});
+    EXPECT_EQ(percentForFriend(), percentOfCamp(1));
 
-    other.debug("camps 60");
-    EXPECT_TRUE(soon([&] { return shownCamp(1) == 60; })) << "he only looks on";
+    other.runDebugCommand("camps 60");
+    EXPECT_TRUE(happensSoon([&] { return shownPercentOfCamp(1) == 60; }))
+        << "the map must show what other members achieve";
     game().restartServer();
-    game().back();
+    game().pressBack();
     ASSERT_FALSE(game().shows("GuildTeamWorkView"));
     ASSERT_NO_FATAL_FAILURE(openMap());
-    EXPECT_EQ(camp(1), 60);
-    EXPECT_EQ(theirs(), 60);
+    EXPECT_EQ(percentOfCamp(1), 60);
+    EXPECT_EQ(percentForFriend(), 60);
 
-    // The camp falls while he chooses his heroes for it.
+    // The camp is conquered while the player chooses heroes for it.
     ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/1"));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamBattleView/hero1"));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildTeamChooseHeroView"); }));
-    other.debug("fall 2");
-    EXPECT_TRUE(soon([&] { return !game().shows("GuildTeamChooseHeroView") && !game().shows("GuildTeamBattleView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamChooseHeroView"); }));
+    other.runDebugCommand("fall 2");
+    EXPECT_TRUE(
+        happensSoon([&] { return !game().shows("GuildTeamChooseHeroView") && !game().shows("GuildTeamBattleView"); }));
     EXPECT_TRUE(game().shows("GuildTeamWorkView"));
 }
 
-// He logs out in the middle of his fight, somebody else plays here, and then he comes back.
-TEST_F(TeamBattles, WaitForWhoLogsOut) {
-    using Login = engine::NativeSdk::Login;
-    ASSERT_NO_FATAL_FAILURE(begin());
-    const int before = camp(0);
-    ASSERT_NO_FATAL_FAILURE(lineUp(0));
+// The player logs out during a fight, another player logs in, and then the first one returns.
+TEST_F(TeamBattles, ContinueAfterALogOut) {
+    using Login = engine::SimulatedSdk::Login;
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const int before = percentOfCamp(0);
+    ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(0));
     ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
-    ASSERT_TRUE(soon(mayDraw));
+    ASSERT_TRUE(happensSoon(canDraw));
     const auto changePlayer = [&](Login login) {
-        engine::NativeSdk::choices().login = login;
+        engine::SimulatedSdk::choices().login = login;
         SDKManager::inst().SDKLogOut();
-        return soon([&] { return !game().shows("MainView") && !GamePlayController::isInBattle; }) && game().enterGame();
+        return happensSoon([&] { return !game().shows("MainView") && !GamePlayController::isInBattle; }) &&
+               game().enterGame();
     };
-    ASSERT_TRUE(changePlayer(Login::Account));
+    ASSERT_TRUE(changePlayer(Login::ChatAccount));
     game().run(5);
-    EXPECT_FALSE(GamePlayController::isInBattle) << "it isn't his fight";
+    EXPECT_FALSE(GamePlayController::isInBattle) << "the next player must not get into the last one's fight";
     EXPECT_TRUE(GuildProxy::inst().mData.guildId.empty());
-    EXPECT_EQ(map().guildBattleId, 0);
+    EXPECT_EQ(battleData().guildBattleId, 0);
     ASSERT_TRUE(changePlayer(Login::Guest));
-    ASSERT_NO_FATAL_FAILURE(playToMap());
-    EXPECT_TRUE(soon([&] { return map().personPercent > 0 && camp(0) == before + map().personPercent; }));
+    ASSERT_NO_FATAL_FAILURE(playFightToMap());
+    EXPECT_TRUE(happensSoon(
+        [&] { return battleData().personPercent > 0 && percentOfCamp(0) == before + battleData().personPercent; }));
 }
 
-TEST_F(TeamBattles, EndInTheStreetForWhoHadToLeave) {
-    ASSERT_NO_FATAL_FAILURE(begin());
-    Caller other(game().server(), "a friend");
-    other.debug("band 0");
-    ASSERT_NO_FATAL_FAILURE(lineUp(0));
+TEST_F(TeamBattles, EndOnTheGuildTabForARemovedMember) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    TestClient other(game().server(), "a friend");
+    other.runDebugCommand("band 0");
+    ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(0));
     ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
-    ASSERT_TRUE(soon(mayDraw));
-    other.debug("expel 1");
-    ASSERT_NO_FATAL_FAILURE(playOn());
-    ASSERT_TRUE(soon([&] { return game().shows("GuildLockView"); })) << "his rank is too low for another one";
+    ASSERT_TRUE(happensSoon(canDraw));
+    other.runDebugCommand("expel 1");
+    ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildLockView"); }))
+        << "the guild tab must be locked, as the player's rank is too low to join a guild";
     game().run(5);
     EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView"));
 }
 
-// Three days of a player among neighbours, who fights in the evenings: the castle opens, and the prizes come.
-TEST_F(TeamBattles, LeadASinglePlayerToTheCastle) {
+// For three days a player fights in the evenings, in a guild of residents. The castle opens, and the prizes arrive.
+TEST_F(TeamBattles, CanBeWonByASingleActivePlayer) {
     constexpr int evenings = 4, fightsEach = 2, mostFights = 9, hoursBetween = 13;
-    constexpr int64_t alwaysTheSame = 2'000'000'000;  // what neighbours do goes by the hour
-    ASSERT_NO_FATAL_FAILURE(begin(3, alwaysTheSame));
-    const auto isLocked = [] { return map().levelFinal.state == EGuildTeamBattleLevelState::Locked; };
+    constexpr int64_t fixedDay = 2'000'000'000;  // what residents do depends on the time
+    ASSERT_NO_FATAL_FAILURE(startGame(3, fixedDay));
+    const auto isLocked = [] { return battleData().levelFinal.state == EGuildTeamBattleLevelState::Locked; };
     int fights = 0;
     for (int evening = 1; evening <= evenings; ++evening) {
-        for (int hour = 0; hour < hoursBetween; ++hour) game().debug({"time 3600"});
+        for (int hour = 0; hour < hoursBetween; ++hour) game().runDebugCommands({"time 3600"});
         ASSERT_NO_FATAL_FAILURE(openMap());
         const int tonight = evening < evenings ? fights + fightsEach : mostFights;
         for (; fights < tonight && isLocked(); ++fights) {
             int nearest = 0;
             for (int one = 1; one < 4; ++one)
-                if (camp(nearest) == 100 || (camp(one) < 100 && camp(one) > camp(nearest))) nearest = one;
-            ASSERT_NO_FATAL_FAILURE(fight(nearest));
+                if (percentOfCamp(nearest) == 100 ||
+                    (percentOfCamp(one) < 100 && percentOfCamp(one) > percentOfCamp(nearest)))
+                    nearest = one;
+            ASSERT_NO_FATAL_FAILURE(fightAtCamp(nearest));
         }
         std::printf("after %d hours and %d fights: %d%% %d%% %d%% %d%%, %d%% of it his\n", hoursBetween * evening,
-                    fights, camp(0), camp(1), camp(2), camp(3), map().personPercent);
+                    fights, percentOfCamp(0), percentOfCamp(1), percentOfCamp(2), percentOfCamp(3),
+                    battleData().personPercent);
     }
     ASSERT_FALSE(isLocked());
-    const int letters = MailProxy::inst().UnreadCount();
-    for (int hour = 0; hour < 9; ++hour) game().debug({"time 3600"});
-    EXPECT_TRUE(soon([&] { return MailProxy::inst().UnreadCount() > letters; })) << "the guild's prizes";
+    const int mailBefore = MailProxy::inst().UnreadCount();
+    for (int hour = 0; hour < 9; ++hour) game().runDebugCommands({"time 3600"});
+    EXPECT_TRUE(happensSoon([&] { return MailProxy::inst().UnreadCount() > mailBefore; }))
+        << "the rewards of the guild must come by mail";
 }
 
-TEST_F(TeamBattles, BringPrizesOnceAndCloseTheMapInTime) {
-    ASSERT_NO_FATAL_FAILURE(begin());
-    game().debug({"camps 100"});
-    game().back();
+TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    game().runDebugCommands({"camps 100"});
+    game().pressBack();
     ASSERT_NO_FATAL_FAILURE(openMap());
     ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/4"));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildTeamFinalView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamFinalView"); }));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamFinalView/battleBtn"));
-    ASSERT_NO_FATAL_FAILURE(playOn());
-    EXPECT_TRUE(soon([] { return FloatTipsController::inst().IsTipShowing(); })) << "what the fight has brought";
-    ASSERT_TRUE(soon([] { return map().levelFinal.damage > 0; }));
+    ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
+    EXPECT_TRUE(happensSoon([] { return FloatTipsController::inst().IsTipShowing(); }))
+        << "a tip must show the result of the fight";
+    ASSERT_TRUE(happensSoon([] { return battleData().levelFinal.damage > 0; }));
     game().run(2);
-    EXPECT_TRUE(game().shows("GuildTeamWorkView/n43")) << "prizes wait";
-    EXPECT_EQ(map().finalChallengeTicket, 0);
+    EXPECT_TRUE(game().shows("GuildTeamWorkView/n43")) << "the map must show the unclaimed rewards";
+    EXPECT_EQ(battleData().finalChallengeTicket, 0);
 
     const int before = gameDataPorx::inst()._data.guildCoin;
-    game().server().misbehave({.dropShare = 1, .command = CG_Guild_TeamBattleRewardClaimed_Rqst::wCmd, .times = 1});
+    game().server().injectFaults({.dropShare = 1, .command = CG_Guild_TeamBattleRewardClaimed_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("GuildTeamWorkView/rewardBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildTeamRewardView/rankList/0/GetRewardBtn"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRewardView/rankList/0/GetRewardBtn"); }));
     game().run(1);
     game().tap("GuildTeamRewardView/rankList/0/GetRewardBtn");
     game().tap("GuildTeamRewardView/rankList/0/GetRewardBtn");
-    ASSERT_TRUE(soon([&] { return !game().shows("GuildTeamRewardView/rankList/0/GetRewardBtn"); }));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("GuildTeamRewardView/rankList/0/GetRewardBtn"); }));
     game().run(3);
     EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, before + 20);
-    // What he has closed stays closed, though its new list is still on its way.
-    game().server().misbehave(
+    // The list of rewards must not open again when its reply arrives after the player has closed it.
+    game().server().injectFaults(
         {.delayShare = 1, .delaySeconds = 1.5, .command = CG_Guild_TeamBattleRewardList_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("GuildTeamRewardView/rankList/1/GetRewardBtn"));
-    ASSERT_TRUE(soon([] { return NetManager::inst().isQueued(CG_Guild_TeamBattleRewardList_Rqst::wCmd); }));
-    game().back();
+    ASSERT_TRUE(happensSoon([] { return NetManager::inst().isQueued(CG_Guild_TeamBattleRewardList_Rqst::wCmd); }));
+    game().pressBack();
     game().run(5);
     EXPECT_FALSE(game().shows("GuildTeamRewardView"));
     ASSERT_TRUE(game().tap("GuildTeamWorkView/rankBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildTeamRankView/rankList/0"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView/rankList/0"); }));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamRankView/selfRakingBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("GuildTeamRankView/rankList/3"); }));
-    EXPECT_EQ(game().text("GuildTeamRankView/personcupNum"), std::to_string(map().personPercent) + "%");
-    game().back();
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView/rankList/3"); }));
+    EXPECT_EQ(game().text("GuildTeamRankView/personcupNum"), std::to_string(battleData().personPercent) + "%");
+    game().pressBack();
     game().run(0.5);
 
-    // The fighting ends under the open map.
-    game().debug({"time " + std::to_string(map().rewardTime - 20)});
+    // The time for fights ends while the map is open.
+    game().runDebugCommands({"time " + std::to_string(battleData().rewardTime - 20)});
     ASSERT_NO_FATAL_FAILURE(openMap());
     ASSERT_FALSE(game().shows("GuildTeamWorkView/rewardindTxt"));
     ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/1"));
     ASSERT_TRUE(game().shows("GuildTeamBattleView"));
-    EXPECT_TRUE(soon([&] { return game().shows("GuildTeamWorkView/rewardindTxt"); }));
-    EXPECT_FALSE(game().shows("GuildTeamBattleView")) << "nobody can set out any more";
+    EXPECT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView/rewardindTxt"); }));
+    EXPECT_FALSE(game().shows("GuildTeamBattleView")) << "the window must close, as no more fights can begin";
     for (const int prize : {3, 4}) GuildProxy::inst().GetGuild_TeamBattleRewardClaimedRqst(prize), game().run(2);
-    EXPECT_TRUE(game().shows("GuildTeamWorkView/waitingTxt")) << "nothing is left to collect";
+    EXPECT_TRUE(game().shows("GuildTeamWorkView/waitingTxt")) << "the map must show that all rewards are claimed";
     EXPECT_FALSE(game().shows("GuildTeamWorkView/n43"));
 }
 

@@ -17,29 +17,29 @@
 using testing::HasSubstr;
 namespace fs = std::filesystem;
 
-// What players get, from the first start on: the app and its server, made by the build's own tools.
+// Runs the game as players get it: packaged by the build's tools, with a server that offers updates.
 class PackagedGame : public PlayTest {
   protected:
-    Practice::Options options() { return {.folder = folder(), .packaged = folder() + "/packaged"}; }
-    // The server of this run may change its files.
+    TestGame::Options options() { return {.folder = folder(), .publishedFolder = folder() + "/packaged"}; }
+    // Link the app, but copy the server's files, because the test changes them.
     void SetUp() override {
         fs::create_directories(folder() + "/packaged");
         fs::create_directory_symlink(fs::absolute("tests/packaged/app"), folder() + "/packaged/app");
         fs::copy("tests/packaged/served", folder() + "/packaged/served", fs::copy_options::recursive);
     }
     static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
-    // What it said when it refused; empty when it didn't.
-    std::string refusal(const std::string& command) {
-        const std::string said = folder() + "/said.txt";
-        const bool isDone = std::system((command + " >" + said + " 2>&1").c_str()) == 0;
-        return isDone ? "" : engine::Files::read(said).value_or("") + " ";
+    // Returns what the command printed if it failed, or an empty text if it succeeded.
+    std::string errorOf(const std::string& command) {
+        const std::string output = folder() + "/said.txt";
+        const bool isDone = std::system((command + " >" + output + " 2>&1").c_str()) == 0;
+        return isDone ? "" : engine::Files::read(output).value_or("") + " ";
     }
 
-    std::string publish(const std::string& content, int version) {
+    std::string publishCommand(const std::string& content, int version) {
         return "tools/publish " + content + " '" + keysDir() + "' " + folder() + "/packaged " + std::to_string(version);
     }
-    // All that is built, with other files in the place of some.
-    static void addTheRest(const std::string& content) {
+    // Links all built content that the test hasn't replaced.
+    static void linkMissingFiles(const std::string& content) {
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator("content")) {
             const fs::path to = content / fs::relative(entry.path(), "content");
             if (entry.is_directory())
@@ -48,9 +48,9 @@ class PackagedGame : public PlayTest {
                 fs::create_symlink(fs::absolute(entry.path()), to);
         }
     }
-    // A designer draws the emblem of the first rank anew and writes on the loading screen, and a method of the settings
-    // is mended by script.
-    void publishNewer() {
+    // Publishes an update with a new emblem, a changed text on the loading screen, and a script that patches the
+    // settings.
+    void publishUpdate() {
         const std::string changed = folder() + "/changed", content = folder() + "/content";
         fs::create_directories(changed + "/pictures");
         fs::copy(sourceDir() + "/content/pictures/MainRankIcon", changed + "/pictures/MainRankIcon",
@@ -63,97 +63,98 @@ class PackagedGame : public PlayTest {
         std::string layout = engine::Files::read("content" + screen).value();
         layout.replace(layout.find("Draw a line"), 11, "Paint a line");
         FileUtils::saveFileCheckDir(layout, content + screen);
-        FileUtils::saveFileCheckDir(mended, content + "/scripts/luaHotfix/ui/SettingView.lua");
-        addTheRest(content);
-        run(publish(content, GameConfig::BaseGameVersion + 1));
+        FileUtils::saveFileCheckDir(patchedScript, content + "/scripts/luaHotfix/ui/SettingView.lua");
+        linkMissingFiles(content);
+        run(publishCommand(content, GameConfig::BaseGameVersion + 1));
     }
     static float emblemWidth() {
         const auto picture = engine::Pictures::find("MainRankIcon", emblem);
         return picture ? picture->width : 0;
     }
     static constexpr const char* emblem = "rank_01";
-    static constexpr const char* mended =
+    static constexpr const char* patchedScript =
         "patch('SettingView', 'OnShown', function(self)\n"
         "    original()\n"
         "    self:contentPane().titleText:setText('Mended')\n"
         "end)\n";
 };
 
-TEST_F(PackagedGame, FollowsTheServer) {
-    ASSERT_TRUE(Practice::earlier([&] {
-        Practice game(options());
-        return game.enterGame() && emblemWidth() != 77 && game.server().fileCount(".kelx") == 0 &&
+TEST_F(PackagedGame, InstallsPublishedUpdates) {
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game(options());
+        return game.enterGame() && emblemWidth() != 77 && game.server().fileRequestCount(".kelx") == 0 &&
                FileUtils::checkFile(PathUtil::ASSET_BUNDLE_LOCAL() + "UIRes/mainui.kelx");
-    })) << "the first start copies the app's own bundles";
-    publishNewer();
-    ASSERT_TRUE(Practice::earlier([&] {
-        Practice game(options());
+    })) << "the first start must copy the app's own bundles and download none";
+    publishUpdate();
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game(options());
         const bool opensAnew = game.waitFor([&] { return game.text("LoadingView/n10").starts_with("Paint a line"); });
         const bool entered = game.enterGame();
-        game.picture("packaged-updated");
-        return opensAnew && entered && emblemWidth() == 77 && game.server().fileCount(".kelx") == 2 &&
-               ScriptSource::load("luaHotfix/ui/SettingView") == mended;
-    })) << "only what changed is fetched";
-    Practice& game = start(options());
+        game.saveScreenshot("packaged-updated");
+        return opensAnew && entered && emblemWidth() == 77 && game.server().fileRequestCount(".kelx") == 2 &&
+               ScriptSource::load("luaHotfix/ui/SettingView") == patchedScript;
+    })) << "the second start must download only the changed bundles and show them";
+    TestGame& game = start(options());
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(emblemWidth(), 77);
-    EXPECT_EQ(game.server().fileCount(), 2) << "the version and the list of patches";
+    EXPECT_EQ(game.server().fileRequestCount(), 2) << "only the version and the list of patches may be downloaded";
     ASSERT_TRUE(game.openSettings());
     EXPECT_TRUE(game.waitFor([&] { return game.text("SettingView/titleText") == "Mended"; }))
-        << "the method that the patch replaces";
+        << "the patch must replace this method";
 }
 
-// An operator's slip: the loading screen looks for a part that the published layout lacks.
-TEST_F(PackagedGame, OutlivesALayoutThatEndsIt) {
+// The update renames a part that the loading screen needs, so the game can't start with it.
+TEST_F(PackagedGame, RecoversFromALayoutThatStopsTheStart) {
     const std::string content = folder() + "/content", screen = "/ui/LoadingUI/loadingUI.xml";
     std::string layout = engine::Files::read("content" + screen).value();
     const size_t at = layout.find("name=\"bar\"");
     ASSERT_NE(at, std::string::npos);
     layout.replace(at, 10, "name=\"row\"");
     FileUtils::saveFileCheckDir(layout, content + screen);
-    addTheRest(content);
-    const std::string command = publish(content, GameConfig::BaseGameVersion + 1);
-    ASSERT_NE(std::system(command.c_str()), 0) << "it is refused";
+    linkMissingFiles(content);
+    const std::string command = publishCommand(content, GameConfig::BaseGameVersion + 1);
+    ASSERT_NE(std::system(command.c_str()), 0) << "the tool must refuse a layout that breaks the start";
     run(command + " --anyway");
-    const auto start = [&] { return Practice::earlier([&] { return Practice(options()).enterGame(); }); };
+    const auto start = [&] { return TestGame::runInOtherProcess([&] { return TestGame(options()).enterGame(); }); };
     int starts = 1;
     while (!start() && starts < 5) ++starts;
     EXPECT_EQ(starts, 3);
 }
 
-// An operator who is tired. Players keep what they have, and he reads what to do.
-TEST_F(PackagedGame, IsSparedWhatAnOperatorDidntMean) {
+// The tool must refuse mistakes, explain them, and leave the published files as they are.
+TEST_F(PackagedGame, IsProtectedFromPublishingMistakes) {
     const std::string content = folder() + "/content", scripts = content + "/scripts/luaHotfix/";
-    addTheRest(content);
+    linkMissingFiles(content);
     const std::string version = folder() + "/packaged/served/" + PathUtil::HOT_UPDATE_REMOTE() + "channel.txt";
     const std::string before = engine::Files::read(version).value();
-    const std::string right = publish(content, GameConfig::BaseGameVersion + 1);
-    const std::string next = "take " + std::to_string(GameConfig::BaseGameVersion + 1);
-    EXPECT_THAT(refusal(right), HasSubstr("`ninja content`")) << "nothing is changed";
+    const std::string right = publishCommand(content, GameConfig::BaseGameVersion + 1);
+    const std::string versionHint = "take " + std::to_string(GameConfig::BaseGameVersion + 1);
+    EXPECT_THAT(errorOf(right), HasSubstr("`ninja content`")) << "unchanged content must be refused with a hint";
     FileUtils::saveFileCheckDir("x = 1", scripts + "controller/HeroSys.lua");
-    EXPECT_THAT(refusal(right), HasSubstr("luaHotfix/controler/"));
+    EXPECT_THAT(errorOf(right), HasSubstr("luaHotfix/controler/"));
     fs::remove_all(scripts);
     FileUtils::saveFileCheckDir("x = 1\npatch('SettingView', 'OnShown', function(self", scripts + "ui/SettingView.lua");
-    EXPECT_THAT(refusal(right), HasSubstr("SettingView.lua:2:"));
-    FileUtils::saveFileCheckDir(mended, scripts + "ui/SettingView.lua");
-    EXPECT_THAT(refusal(publish(content, GameConfig::BaseGameVersion)), HasSubstr(next));
-    EXPECT_THAT(refusal(publish(content, GameConfig::BaseGameVersion + 100'000)), HasSubstr(next));
-    EXPECT_THAT(refusal(right.substr(0, right.rfind(' '))), HasSubstr("usage")) << "the number is forgotten";
+    EXPECT_THAT(errorOf(right), HasSubstr("SettingView.lua:2:"));
+    FileUtils::saveFileCheckDir(patchedScript, scripts + "ui/SettingView.lua");
+    EXPECT_THAT(errorOf(publishCommand(content, GameConfig::BaseGameVersion)), HasSubstr(versionHint));
+    EXPECT_THAT(errorOf(publishCommand(content, GameConfig::BaseGameVersion + 100'000)), HasSubstr(versionHint));
+    EXPECT_THAT(errorOf(right.substr(0, right.rfind(' '))), HasSubstr("usage"))
+        << "a missing version number must be reported";
     const std::string keys = folder() + "/keys";
     run(sourceDir() + "/tools/keys " + keys);
     std::string foreign = right;
-    EXPECT_THAT(refusal(foreign.replace(right.find(keysDir()), keysDir().size(), keys)), HasSubstr("other keys"));
+    EXPECT_THAT(errorOf(foreign.replace(right.find(keysDir()), keysDir().size(), keys)), HasSubstr("other keys"));
     EXPECT_EQ(engine::Files::read(version), before);
 
     run(right);
-    EXPECT_THAT(refusal(right), HasSubstr("must be higher")) << "published twice";
-    // Whoever makes the app anew in this folder still knows which numbers are taken.
+    EXPECT_THAT(errorOf(right), HasSubstr("must be higher")) << "the same version can't be published twice";
+    // Making the app again in this folder must not reset the version number.
     run("tools/publish --app content '" + keysDir() + "' " + folder() + "/packaged");
-    EXPECT_THAT(refusal(right), HasSubstr("must be higher"));
+    EXPECT_THAT(errorOf(right), HasSubstr("must be higher"));
 }
 
-// An old file that is put back keeps the time at which it was written.
-TEST(Pack, TakesBackWhatIsTakenBack) {
+// A restored file is older than the packed one, and must be packed all the same.
+TEST(Pack, PacksAnOlderFileThatIsPutBack) {
     const std::string folder = testing::TempDir() + "pack-" + std::to_string(getpid());
     const std::string table = folder + "/content/tables/shop_mobile.csv";
     const auto packed = [&](const std::string& text, int daysAgo) {

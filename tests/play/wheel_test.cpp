@@ -1,5 +1,5 @@
-// The lucky wheel: whatever the frames, the net or the player do, the ring ends at the prize, and each prize is given
-// and shown once.
+// The lucky wheel: the ring must stop at the prize, and each prize must be given and shown once, whatever the frame
+// rate, the network or the player does.
 #include <cmath>
 #include <map>
 
@@ -21,7 +21,7 @@
 #include "engine/base/clock.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
@@ -30,71 +30,70 @@ constexpr int copperTicket = 14;
 
 class Wheel : public PlayTest {
   protected:
-    void begin(std::initializer_list<std::string> gifts) {
-        m_play = &start();
+    void startGame(std::initializer_list<std::string> commands) {
+        m_game = &start();
         ASSERT_TRUE(game().enterGame());
-        game().debug({"cup 90"});
-        game().debug(gifts);
-        game().settle();
+        game().runDebugCommands({"cup 90"});
+        game().runDebugCommands(commands);
+        game().closePopups();
     }
-    void open(ELotteryType type = copper) {
+    void openWheel(ELotteryType type = copper) {
         ActivityProxy::inst().GetLotteryData(type);
-        ASSERT_TRUE(soon([&] { return game().shows("LuckyWheelView/oneBtn"); }));
+        ASSERT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView/oneBtn"); }));
         game().run(0.3);
     }
-    Practice& game() { return *m_play; }
-    bool soon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+    TestGame& game() { return *m_game; }
+    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     static ChallengeUI::UI_LuckyWheelView& view() {
         return *uiWindowManager::inst().GetWindow<LuckyWheelView>()->mContentPane();
     }
-    // What has been won and not seen, or is being looked at.
-    std::vector<OneItem> shown() {
+    // Returns the prizes that are on the screen or still wait to be shown.
+    std::vector<OneItem> prizesToShow() {
         std::vector<OneItem> all;
         if (game().shows("OpenBoxView") && OpenBoxProxy::inst().data) all = OpenBoxProxy::inst().data->itemList;
         for (const OpenBoxModel& one : OpenBoxProxy::inst().later)
             all.insert(all.end(), one.itemList.begin(), one.itemList.end());
         return all;
     }
-    int tickets() { return game().shows("LuckyWheelView") ? std::stoi(game().text("LuckyWheelView/binum")) : -1; }
-    // The server's own count.
-    int ticketsLeft() {
-        Caller same(game().server());
-        same.token = AccountProx::inst().account.token;
+    int shownTickets() { return game().shows("LuckyWheelView") ? std::stoi(game().text("LuckyWheelView/binum")) : -1; }
+    int readTicketsOnServer() {
+        TestClient sameAccount(game().server());
+        sameAccount.token = AccountProx::inst().account.token;
         int count = 0;
-        for (const OneItem& item : same.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
+        for (const OneItem& item : sameAccount.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
             if (item.itemId == copperTicket) count = item.count;
         return count;
     }
 
   private:
-    Practice* m_play = nullptr;
+    TestGame* m_game = nullptr;
 };
 
-// Looks on at the moment when prizes are revealed.
-struct Witness {
-    explicit Witness(std::function<void()> look) : look(std::move(look)) {
-        listening.to(GameEventType::EVENT_SHOWWINDOW, this, &Witness::windowShown);
-        listening.to(GameEventType::EVENT_OPENCHESTVIEW_HIDE, this, &Witness::prizesTaken);
+// Calls a function whenever prizes appear on the screen.
+struct RevealListener {
+    explicit RevealListener(std::function<void()> onReveal) : onReveal(std::move(onReveal)) {
+        listening.to(GameEventType::EVENT_SHOWWINDOW, this, &RevealListener::windowShown);
+        listening.to(GameEventType::EVENT_OPENCHESTVIEW_HIDE, this, &RevealListener::prizesTaken);
     }
     void prizesTaken() { wasShown = false; }
     void windowShown() {
         const bool shows = uiWindowManager::inst().IsAlreadyShowed("OpenBoxView");
-        if (!std::exchange(wasShown, shows) && shows) look();
+        if (!std::exchange(wasShown, shows) && shows) onReveal();
     }
-    std::function<void()> look;
+    std::function<void()> onReveal;
     bool wasShown = false;
     Listening listening;
 };
 
 TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
-    const char* wanted = std::getenv("HALFBOARD_TURNS");  // 10000 take six minutes
-    const int turns = wanted ? std::atoi(wanted) : 12;
-    ASSERT_NO_FATAL_FAILURE(begin({"copper " + std::to_string(turns)}));
-    ASSERT_NO_FATAL_FAILURE(open());
+    const char* setting = std::getenv("HALFBOARD_TURNS");  // 10000 turns take six minutes
+    const int turns = setting ? std::atoi(setting) : 12;
+    ASSERT_NO_FATAL_FAILURE(startGame({"copper " + std::to_string(turns)}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
     int reveals = 0;
     std::map<int, int> won;
     std::map<std::string, double> hits, expected;
-    const auto sharesNow = [&] {
+    const auto addExpectedShares = [&] {
         static const double shares[] = {22, 20, 18, 14, 12, 8, 5, 1};
         const std::vector<LotterySlot>& slots = ActivityProxy::inst().data.lotteryData->slotList;
         double all = 0;
@@ -102,9 +101,9 @@ TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
         for (size_t i = 0; i < 8; ++i)
             expected["place " + std::to_string(i + 1)] += slots[i].isOut ? 0 : shares[i] / all;
     };
-    Witness witness([&] {
+    RevealListener listener([&] {
         ++reveals;
-        const std::vector<OneItem> prizes = shown();
+        const std::vector<OneItem> prizes = prizesToShow();
         ASSERT_EQ(prizes.size(), 1u);
         won[prizes[0].itemId] += prizes[0].count;
         const ui::Widget& ring = *view().m_arrow->m_arrowPos;
@@ -123,7 +122,7 @@ TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
                                               : UIHepler::GetItemSmallIcon(prizes[0].itemId));
             return;
         }
-        ADD_FAILURE() << "the ring caught nothing";
+        ADD_FAILURE() << "the ring stopped on no prize";
     });
     const std::map<int, int> before = {{2, gameDataPorx::inst()._data.coin}, {3, gameDataPorx::inst()._data.gems}};
     double longest = 0;
@@ -131,7 +130,7 @@ TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
         engine::Clock::stepByHand(1 / rate);
         for (int i = 0; i < turns / 4 && !HasFailure(); ++i) {
             const int already = reveals;
-            sharesNow();
+            addExpectedShares();
             const double begin = engine::Clock::sinceStart();
             ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
             game().tap("LuckyWheelView/oneBtn");
@@ -141,42 +140,42 @@ TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
             ShopSys::inst().HideOpenBoxView();
         }
     }
-    engine::Clock::stepByHand(Practice::frameTime);
+    engine::Clock::stepByHand(TestGame::frameTime);
     game().run(1);
     EXPECT_EQ(reveals, turns);
-    EXPECT_LT(longest, 6) << "seconds for a turn";
-    EXPECT_EQ(tickets(), ticketsLeft());
+    EXPECT_LT(longest, 6) << "a turn takes too many seconds";
+    EXPECT_EQ(shownTickets(), readTicketsOnServer());
     for (const auto& [item, count] : before) EXPECT_EQ(gameDataPorx::inst().GetItemCount(item), count + won[item]);
     for (const auto& [place, share] : expected) {
         EXPECT_NEAR(hits[place], share, 5 * std::sqrt(share) + 3) << place;
-        if (wanted) std::printf("%s: %.0f of %d, expected %.0f\n", place.c_str(), hits[place], turns, share);
+        if (setting) std::printf("%s: %.0f of %d, expected %.0f\n", place.c_str(), hits[place], turns, share);
     }
 }
 
-TEST_F(Wheel, IsAStallOfTheShopAndLeadsToItsGems) {
-    ASSERT_NO_FATAL_FAILURE(begin({}));
+TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
+    ASSERT_NO_FATAL_FAILURE(startGame({}));
     ShopSys::inst().ShopSkipToView(E_ShopOrderType::LuckyXY, E_ShopSkipFrom::NONE);
     ShopView* shop = nullptr;
-    ASSERT_TRUE(soon([&] {
+    ASSERT_TRUE(happensSoon([&] {
         shop = uiWindowManager::inst().Showing<ShopView>();
         return shop && shop->items.contains(E_ShopOrderType::LuckyXY);
     }));
     game().run(1);
     const auto* stall = static_cast<ShopUI::UI_luckyShopItem*>(shop->items.at(E_ShopOrderType::LuckyXY)->gcom());
     ASSERT_TRUE(ui::Root::inst().tap(stall->m_normalLottery));
-    ASSERT_TRUE(soon([&] { return game().shows("LuckyWheelView"); }));
+    ASSERT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView"); }));
     gameDataPorx::inst()._data.adLotteryRefreshCommonCount = 0;
     uiWindowManager::inst().GetWindow<LuckyWheelView>()->SetData();
-    game().debug({"gem -" + std::to_string(gameDataPorx::inst()._data.gems)});
+    game().runDebugCommands({"gem -" + std::to_string(gameDataPorx::inst()._data.gems)});
     ASSERT_TRUE(game().tap("LuckyWheelView/refreshBtn"));
     game().run(0.5);
     EXPECT_FALSE(game().shows("LuckyWheelView"));
-    EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView")) << "he sees the gems";
+    EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView")) << "the wheel must close and lead to the gems";
 }
 
 TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
-    ASSERT_NO_FATAL_FAILURE(begin({"gem 1000", "copper 3"}));
-    ASSERT_NO_FATAL_FAILURE(open());
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 1000", "copper 3"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
     EXPECT_TRUE(game().shows("LuckyWheelView/freeTxt"));
     ASSERT_TRUE(game().tap("LuckyWheelView/addBi"));
     game().run(0.4);
@@ -185,64 +184,66 @@ TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
     const int gems = gameDataPorx::inst()._data.gems;
     ASSERT_TRUE(game().tap("LuckyBuyItemView/joinBtn"));
     game().tap("LuckyBuyItemView/joinBtn");
-    ASSERT_TRUE(soon([&] { return !game().shows("LuckyBuyItemView"); }));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("LuckyBuyItemView"); }));
     game().run(0.5);
-    EXPECT_EQ(tickets(), 5);
+    EXPECT_EQ(shownTickets(), 5);
     EXPECT_EQ(game().text("LuckyWheelView/diamondnum"), Helper::GetMoneyStr(gems - 40));
 
-    // Five are missing: one tap buys them, and the wheel turns.
+    // The player has five tickets of ten: one tap buys the others and turns the wheel.
     ASSERT_TRUE(game().tap("LuckyWheelView/tenBtn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
-    EXPECT_EQ(shown().size(), 10u);
+    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    EXPECT_EQ(prizesToShow().size(), 10u);
     game().run(2);
     ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
-    ASSERT_TRUE(soon([&] { return !game().shows("OpenBoxView"); }));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView"); }));
     game().run(8);
-    EXPECT_FALSE(game().shows("OpenBoxView")) << "it turned once";
-    EXPECT_EQ(tickets(), 0);
-    EXPECT_TRUE(game().shows("LuckyWheelView/freeTxt")) << "the free one is for a single turn";
+    EXPECT_FALSE(game().shows("OpenBoxView")) << "a double tap must turn the wheel only once";
+    EXPECT_EQ(shownTickets(), 0);
+    EXPECT_TRUE(game().shows("LuckyWheelView/freeTxt"))
+        << "the free turn must still be there, as it is for single turns";
 
     for (const char* window : {"LuckyRecordView", "LuckyTipView"}) {
         ASSERT_TRUE(
             game().tap(window == std::string("LuckyTipView") ? "LuckyWheelView/tipsBtn" : "LuckyWheelView/recordBtn"));
-        ASSERT_TRUE(soon([&] { return game().shows(window); }));
+        ASSERT_TRUE(happensSoon([&] { return game().shows(window); }));
         game().run(0.5);
-        game().back();
+        game().pressBack();
         EXPECT_FALSE(game().shows(window));
         ASSERT_TRUE(game().shows("LuckyWheelView"));
     }
     EXPECT_EQ(ActivityProxy::inst().data.userRecordList.size(), 10u);
-    game().back();
+    game().pressBack();
     EXPECT_FALSE(game().shows("LuckyWheelView"));
 }
 
 TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
-    ASSERT_NO_FATAL_FAILURE(begin({"copper 9"}));
-    ASSERT_NO_FATAL_FAILURE(open());
+    ASSERT_NO_FATAL_FAILURE(startGame({"copper 9"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
     const auto turn = [&](double until) {
         ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
-        ASSERT_TRUE(soon([] { return view().m_arrowStart->playing(); }));
+        ASSERT_TRUE(happensSoon([] { return view().m_arrowStart->playing(); }));
         game().run(until);
-        ASSERT_TRUE(shown().empty());
+        ASSERT_TRUE(prizesToShow().empty());
     };
     ASSERT_NO_FATAL_FAILURE(turn(1));
-    game().back();
-    EXPECT_EQ(shown().size(), 1u) << "he has left, and gets it at once";
+    game().pressBack();
+    EXPECT_EQ(prizesToShow().size(), 1u) << "a player who leaves must get the prize at once";
     EXPECT_TRUE(game().shows("OpenBoxView"));
     ShopSys::inst().HideOpenBoxView();
     game().run(5);
-    EXPECT_TRUE(shown().empty());
+    EXPECT_TRUE(prizesToShow().empty());
 
-    ASSERT_NO_FATAL_FAILURE(open());
+    ASSERT_NO_FATAL_FAILURE(openWheel());
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
-    game().back();
-    EXPECT_TRUE(soon([&] { return shown().size() == 1; })) << "he left before the answer came";
+    game().pressBack();
+    EXPECT_TRUE(happensSoon([&] { return prizesToShow().size() == 1; }))
+        << "the prize must show although the player left before the reply";
     ShopSys::inst().HideOpenBoxView();
 
-    // A friend is ready to play: the fight takes over the screen.
-    ASSERT_NO_FATAL_FAILURE(open());
+    // A fight with a friend begins and closes all windows.
+    ASSERT_NO_FATAL_FAILURE(openWheel());
     ASSERT_NO_FATAL_FAILURE(turn(1));
     BattleMainSys::inst().m_IsInbattle = true;
     uiWindowManager::inst().HideAllWindow(false);
@@ -250,60 +251,61 @@ TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
     EXPECT_FALSE(game().shows("OpenBoxView"));
     ActivityProxy::inst().GetLotteryData(copper);
     game().run(1);
-    EXPECT_FALSE(game().shows("LuckyWheelView")) << "nothing opens over a fight";
+    EXPECT_FALSE(game().shows("LuckyWheelView")) << "the wheel must not open over a fight";
     BattleMainSys::inst().m_IsInbattle = false;
     BattleMainSys::inst().ShowBattleMianView();
-    EXPECT_TRUE(soon([&] { return game().shows("OpenBoxView"); }));
-    EXPECT_EQ(shown().size(), 1u);
+    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    EXPECT_EQ(prizesToShow().size(), 1u);
 }
 
-class TroubledWheel : public Wheel, public testing::WithParamInterface<Mishap> {};
+class WheelWithReplyFaults : public Wheel, public testing::WithParamInterface<ReplyFault> {};
 
-TEST_P(TroubledWheel, GivesAndShowsEachPrizeOnce) {
-    ASSERT_NO_FATAL_FAILURE(begin({"copper 5"}));
-    ASSERT_NO_FATAL_FAILURE(open());
+TEST_P(WheelWithReplyFaults, GivesAndShowsEachPrizeOnce) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"copper 5"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
     int reveals = 0;
-    Witness witness([&] { ++reveals; });
-    server::Misbehaviour trouble = GetParam().kind;
-    trouble.command = CG_Activity_LotteryDraw_Rqst::wCmd;
-    game().server().misbehave(trouble);
+    RevealListener listener([&] { ++reveals; });
+    server::InjectedFaults faults = GetParam().faults;
+    faults.command = CG_Activity_LotteryDraw_Rqst::wCmd;
+    game().server().injectFaults(faults);
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
     game().tap("LuckyWheelView/oneBtn");
     game().run(GetParam().seconds + 6);
-    game().server().misbehave({});
-    const bool isLost = reveals == 0;  // he was told that it went wrong
+    game().server().injectFaults({});
+    const bool isLost = reveals == 0;  // whether the client got an error instead of the prize
     for (int more = 0; more < 3; ++more) {
         for (const char* button : {"OpenBoxView/okBtn", "MsgBoxView/okBtn"})
             if (game().shows(button)) game().tap(button);
         game().run(3);
     }
     const int before = reveals;
-    ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn")) << "it isn't stuck";
-    ASSERT_TRUE(soon([&] { return reveals == before + 1; }));
+    ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn")) << "the wheel must turn again after a fault";
+    ASSERT_TRUE(happensSoon([&] { return reveals == before + 1; }));
     EXPECT_EQ(reveals, isLost ? 1 : 2);
-    EXPECT_EQ(tickets(), ticketsLeft());
-    EXPECT_EQ(ticketsLeft(), 4) << "the first turn was free";
+    EXPECT_EQ(shownTickets(), readTicketsOnServer());
+    EXPECT_EQ(readTicketsOnServer(), 4) << "of two turns, only the second one may cost a ticket";
 }
 
-INSTANTIATE_TEST_SUITE_P(Replies, TroubledWheel, mishaps(), nameOfMishap);
+INSTANTIATE_TEST_SUITE_P(Replies, WheelWithReplyFaults, replyFaults(), replyFaultName);
 
-TEST_F(Wheel, SaysWhyItDoesntTurn) {
-    ASSERT_NO_FATAL_FAILURE(begin({"golden 1"}));
-    ASSERT_NO_FATAL_FAILURE(open(golden));
+TEST_F(Wheel, ShowsWhyItDoesNotTurn) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"golden 1"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel(golden));
     EXPECT_FALSE(game().shows("LuckyWheelView/freeTxt"));
-    // Spent on another device.
-    Caller same(game().server());
-    same.token = AccountProx::inst().account.token;
+    // The ticket is spent on another device.
+    TestClient sameAccount(game().server());
+    sameAccount.token = AccountProx::inst().account.token;
     CG_Activity_LotteryDraw_Rqst elsewhere;
     elsewhere.lotteryType = golden;
     elsewhere.times = 1;
-    ASSERT_EQ(same.ask<GC_Activity_LotteryDraw_Rspd>(elsewhere).errorCode, 0);
+    ASSERT_EQ(sameAccount.ask<GC_Activity_LotteryDraw_Rspd>(elsewhere).errorCode, 0);
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
-    EXPECT_TRUE(soon([&] { return game().shows("FloatTipsView"); }));
-    EXPECT_TRUE(soon([&] { return tickets() == 0; })) << "it shows how things stand";
+    EXPECT_TRUE(happensSoon([&] { return game().shows("FloatTipsView"); }));
+    EXPECT_TRUE(happensSoon([&] { return shownTickets() == 0; }))
+        << "the client must show the server's number of tickets";
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
     game().run(0.5);
-    EXPECT_TRUE(game().shows("LuckyBuyItemView")) << "the way to tickets";
+    EXPECT_TRUE(game().shows("LuckyBuyItemView")) << "the window that sells tickets must open";
 }
 
 }  // namespace

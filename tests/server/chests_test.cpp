@@ -1,4 +1,4 @@
-// Chests and the rune box over the wire: each way to open one, its price, and what isn't allowed.
+// Opening chests and the rune box: waiting times, prices, and refusals.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -8,42 +8,42 @@
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
 #include "server/handler.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
 constexpr int wooden = 10201, iron = 10211, minute = 60;
 
-std::string subscriber;  // his id
-void privilege(server::Context&, const server::Player& player, bool& privileged) {
-    privileged |= player.id == subscriber;
+std::string subscriber;  // the player who has a subscriber's privileges
+void grantPrivilege(server::Context&, const server::Player& player, bool& hasPrivilege) {
+    hasPrivilege |= player.id == subscriber;
 }
-const server::AskPrivilege subscription{&privilege};
+const server::AskSubscriberPrivileges subscriberPrivilege{&grantPrivilege};
 
-// A player with a wooden and an iron chest beside his first one.
+// A new player's chest is in slot 0. This one has a wooden chest in slot 1 and an iron one in slot 2, too.
 struct Chests : testing::Test {
     TestServer server;
-    Caller player{server, "one"};
+    TestClient player{server, "one"};
     Chests() {
-        player.debug("chest " + std::to_string(wooden));
-        player.debug("chest " + std::to_string(iron));
+        player.runDebugCommand("chest " + std::to_string(wooden));
+        player.runDebugCommand("chest " + std::to_string(iron));
     }
     template <class Reply, class Request>
-    Reply at(int place) {
+    Reply askForSlot(int slot) {
         Request request;
-        request.chestIdx = place;
+        request.chestIdx = slot;
         return player.ask<Reply>(request);
     }
-    GC_Chest_Unlock_Rspd unlock(int place) { return at<GC_Chest_Unlock_Rspd, CG_Chest_Unlock_Rqst>(place); }
-    GC_Chest_Open_Rspd open(int place, bool gems = false) {
+    GC_Chest_Unlock_Rspd unlock(int slot) { return askForSlot<GC_Chest_Unlock_Rspd, CG_Chest_Unlock_Rqst>(slot); }
+    GC_Chest_Open_Rspd open(int slot, bool gems = false) {
         CG_Chest_Open_Rqst request;
-        request.chestIdx = place;
+        request.chestIdx = slot;
         request.useGem = gems;
         return player.ask<GC_Chest_Open_Rspd>(request);
     }
-    std::vector<ChestListItem> list() { return player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList; }
+    std::vector<ChestListItem> slots() { return player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList; }
     GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
-    void watch(EAdType type) {
+    void watchAdvert(EAdType type) {
         CG_Ad_Start_Rqst start;
         start.adType = type;
         CG_Ad_End_Rqst end;
@@ -53,13 +53,13 @@ struct Chests : testing::Test {
     }
 };
 
-TEST_F(Chests, OneUnlocksAtATimeAndOpensWhenItIsReady) {
+TEST_F(Chests, OnlyOneChestUnlocksAtATimeAndOpensWhenItIsReady) {
     EXPECT_EQ(unlock(1).chestList[1].cdTime, 5 * minute);
-    EXPECT_NE(unlock(2).errorCode, 0) << "another one unlocks";
-    EXPECT_NE(open(1).errorCode, 0) << "too early";
-    server.pass(2 * minute);
-    EXPECT_EQ(unlock(1).chestList[1].cdTime, 3 * minute) << "asked again, it doesn't begin anew";
-    server.pass(3 * minute);
+    EXPECT_NE(unlock(2).errorCode, 0) << "another chest is being unlocked";
+    EXPECT_NE(open(1).errorCode, 0) << "the chest isn't ready yet";
+    server.advanceTime(2 * minute);
+    EXPECT_EQ(unlock(1).chestList[1].cdTime, 3 * minute) << "a second request must not restart the wait";
+    server.advanceTime(3 * minute);
     const int gold = data().coin;
     const GC_Chest_Open_Rspd opened = open(1);
     ASSERT_EQ(opened.errorCode, 0);
@@ -67,96 +67,97 @@ TEST_F(Chests, OneUnlocksAtATimeAndOpensWhenItIsReady) {
     EXPECT_EQ(opened.chestList[1].chestId, 0);
     ASSERT_FALSE(opened.itemList.empty());
     EXPECT_EQ(data().coin, gold + opened.itemList[0].count);
-    EXPECT_NE(open(1).errorCode, 0) << "it is gone";
+    EXPECT_NE(open(1).errorCode, 0) << "the chest has already been opened";
     EXPECT_EQ(unlock(2).errorCode, 0);
 }
 
-TEST_F(Chests, GemsAndKeysOpenOneAtOnceForItsPrice) {
-    EXPECT_NE(open(2, true).errorCode, -1);  // 60 minutes: 12 of 50 gems
+TEST_F(Chests, GemsAndKeysOpenAChestAtOnceForItsPrice) {
+    EXPECT_NE(open(2, true).errorCode, -1);  // a wait of 60 minutes costs 12 gems
     EXPECT_EQ(data().gem, 50 - 12);
     using Reply = GC_Chest_KeyOpen_Rspd;
-    const Reply opened = at<Reply, CG_Chest_KeyOpen_Rqst>(1);
-    EXPECT_EQ(opened.chestId, wooden) << "one key for wood, and a new player has one";
-    player.debug("chest " + std::to_string(wooden));
-    EXPECT_NE((at<Reply, CG_Chest_KeyOpen_Rqst>(1).errorCode), 0) << "no keys left";
-    player.debug("gem -38");
-    EXPECT_NE(open(1, true).errorCode, 0) << "no gems left";
-    EXPECT_EQ(list()[1].chestId, wooden);
+    const Reply opened = askForSlot<Reply, CG_Chest_KeyOpen_Rqst>(1);
+    EXPECT_EQ(opened.chestId, wooden) << "a wooden chest takes one key, and a new player has one";
+    player.runDebugCommand("chest " + std::to_string(wooden));
+    EXPECT_NE((askForSlot<Reply, CG_Chest_KeyOpen_Rqst>(1).errorCode), 0) << "the player has no keys left";
+    player.runDebugCommand("gem -38");
+    EXPECT_NE(open(1, true).errorCode, 0) << "the player has no gems left";
+    EXPECT_EQ(slots()[1].chestId, wooden);
 }
 
-TEST_F(Chests, RarerThingsComeLater) {
-    player.debug("cup 2600");  // every hero can be in it
-    player.debug("chest 10224");
-    player.debug("gem 1000");
+TEST_F(Chests, ChestItemsAreSortedByRarity) {
+    player.runDebugCommand("cup 2600");  // chests of this rank can contain every hero
+    player.runDebugCommand("chest 10224");
+    player.runDebugCommand("gem 1000");
     const std::vector<OneItem> items = open(3, true).itemList;
     ASSERT_GT(items.size(), 3u);
-    EXPECT_EQ(items.front().itemId, 2) << "gold";
+    EXPECT_EQ(items.front().itemId, 2) << "gold comes first";
     const std::set<int> legends = {20001, 20017, 20018, 20024};
     EXPECT_TRUE(legends.contains(items.back().itemId)) << items.back().itemId;
 }
 
-TEST_F(Chests, SubscribersLineOneUpAndItBeginsWhenTheOtherEnds) {
+TEST_F(Chests, ForSubscribersAQueuedChestStartsWhenTheOtherIsReady) {
     unlock(1);
-    EXPECT_NE((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).errorCode), 0);
+    EXPECT_NE((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).errorCode), 0);
     subscriber = player.id;
-    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].queuing), 1);
-    server.pass(25 * minute);  // nobody looks while the wooden one gets ready after 5
-    const ChestListItem next = list()[2];
+    EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].queuing), 1);
+    server.advanceTime(25 * minute);  // the wooden chest is ready after 5 minutes, long before the next request
+    const ChestListItem next = slots()[2];
     EXPECT_TRUE(next.isUnlock && !next.queuing);
     EXPECT_EQ(next.cdTime, (60 - 20) * minute);
 }
 
-TEST_F(Chests, LinedUpBehindNothingOneTakesItsWholeTime) {
+TEST_F(Chests, AChestThatIsQueuedFirstStartsAtOnce) {
     subscriber = player.id;
-    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].cdTime), 60 * minute);
-    // What waits its turn began when the other one was ready, before the next is lined up.
-    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(1).chestList[1].queuing), 1);
-    player.debug("chest " + std::to_string(wooden));
-    server.pass(62 * minute);
-    EXPECT_EQ((at<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(3).chestList[1].cdTime), 3 * minute);
+    EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].cdTime), 60 * minute);
+    // The queued chest starts after 60 minutes, although the next request comes 2 minutes later.
+    EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(1).chestList[1].queuing), 1);
+    player.runDebugCommand("chest " + std::to_string(wooden));
+    server.advanceTime(62 * minute);
+    EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(3).chestList[1].cdTime), 3 * minute);
 }
 
-TEST_F(Chests, WhatIsReadyCostsNoKeys) {
+TEST_F(Chests, OpeningAReadyChestCostsNoKeys) {
     unlock(1);
-    server.pass(5 * minute);
-    EXPECT_EQ((at<GC_Chest_KeyOpen_Rspd, CG_Chest_KeyOpen_Rqst>(1).errorCode), 0);
+    server.advanceTime(5 * minute);
+    EXPECT_EQ((askForSlot<GC_Chest_KeyOpen_Rspd, CG_Chest_KeyOpen_Rqst>(1).errorCode), 0);
     EXPECT_EQ(player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).keyCount, 1);
 }
 
-TEST_F(Chests, AnAdvertTakesAnHourOffOrOpensTheRest) {
-    player.debug("chest 10221");
+TEST_F(Chests, AnAdvertShortensTheUnlockingByAnHourOrOpensTheChest) {
+    player.runDebugCommand("chest 10221");
     unlock(3);
-    EXPECT_EQ(list()[3].cdTime, 480 * minute);
-    EXPECT_EQ(list()[3].canAd, 1);
-    watch(EAdType::ChestSpeedUp);
-    EXPECT_EQ(list()[3].cdTime, 420 * minute);
-    server.pass(400 * minute);
-    watch(EAdType::ChestOpen);
-    EXPECT_EQ(player.all<GC_Chest_RewardList_Rspd>().size(), 1u);
-    EXPECT_EQ(list()[3].chestId, 0);
+    EXPECT_EQ(slots()[3].cdTime, 480 * minute);
+    EXPECT_EQ(slots()[3].canAd, 1);
+    watchAdvert(EAdType::ChestSpeedUp);
+    EXPECT_EQ(slots()[3].cdTime, 420 * minute);
+    server.advanceTime(400 * minute);
+    watchAdvert(EAdType::ChestOpen);
+    EXPECT_EQ(player.allReceived<GC_Chest_RewardList_Rspd>().size(), 1u);
+    EXPECT_EQ(slots()[3].chestId, 0);
 }
 
-TEST_F(Chests, PlacesThatDontExistAreRefused) {
-    for (const int place : {-1, 3, 4, 1 << 30}) {
-        EXPECT_NE(unlock(place).errorCode, 0) << place;
-        EXPECT_NE(open(place, true).errorCode, 0) << place;
+TEST_F(Chests, InvalidAndEmptySlotsAreRefused) {
+    for (const int slot : {-1, 3, 4, 1 << 30}) {
+        EXPECT_NE(unlock(slot).errorCode, 0) << slot;
+        EXPECT_NE(open(slot, true).errorCode, 0) << slot;
     }
 }
 
 // ---- The rune box
 
-TEST(RuneBox, RunesWakeItUpAndUpgradeItAndAnotherComesInTime) {
+TEST(RuneBox, RunesActivateAndUpgradeItAndANewOneAppearsLater) {
     TestServer server;
-    Caller player(server, "one");
+    TestClient player(server, "one");
     const auto runes = [&] { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteRed; };
-    const RuneBoxData asleep = player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData;
-    EXPECT_EQ(asleep.boxState, ERuneBoxState::Asleep);
-    EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "still asleep";
+    const RuneBoxData inactive = player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData;
+    EXPECT_EQ(inactive.boxState, ERuneBoxState::Asleep);
+    EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "the rune box isn't active yet";
     EXPECT_EQ(player.ask<GC_RuneBox_Active_Rspd>(CG_RuneBox_Active_Rqst()).runeBoxData.boxState, ERuneBoxState::Awake);
-    EXPECT_EQ(runes(), 20 - asleep.activeNeedRed);
-    EXPECT_NE(player.ask<GC_RuneBox_LevelUp_Rspd>(CG_RuneBox_LevelUp_Rqst()).errorCode, 0) << "too few runes";
+    EXPECT_EQ(runes(), 20 - inactive.activeNeedRed);
+    EXPECT_NE(player.ask<GC_RuneBox_LevelUp_Rspd>(CG_RuneBox_LevelUp_Rqst()).errorCode, 0)
+        << "the player has too few runes";
 
-    // The missing ones for gems.
+    // Buy the missing runes for gems.
     CG_Item_GemBuyRune_Rqst buy;
     buy.spriteGreen = buy.spriteRed = buy.spriteBlue = buy.spriteYellow = 10;
     EXPECT_EQ(player.ask<GC_Item_GemBuyRune_Rspd>(buy).errorCode, 0);
@@ -166,20 +167,20 @@ TEST(RuneBox, RunesWakeItUpAndUpgradeItAndAnotherComesInTime) {
     buy.spriteRed = 1 << 30;
     EXPECT_NE(player.ask<GC_Item_GemBuyRune_Rspd>(buy).errorCode, 0);
 
-    const RuneBoxData better = player.ask<GC_RuneBox_LevelUp_Rspd>(CG_RuneBox_LevelUp_Rqst()).runeBoxData;
-    EXPECT_NE(better.chestId, asleep.chestId);
+    const RuneBoxData upgraded = player.ask<GC_RuneBox_LevelUp_Rspd>(CG_RuneBox_LevelUp_Rqst()).runeBoxData;
+    EXPECT_NE(upgraded.chestId, inactive.chestId);
     const GC_RuneBox_Open_Rspd opened = player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst());
-    EXPECT_EQ(opened.chestId, better.chestId);
+    EXPECT_EQ(opened.chestId, upgraded.chestId);
     EXPECT_FALSE(opened.itemList.empty());
-    EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "once";
-    server.pass(opened.runeBoxData.nextRefreshTime);
+    EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "a rune box opens only once";
+    server.advanceTime(opened.runeBoxData.nextRefreshTime);
     EXPECT_EQ(player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData.boxState, ERuneBoxState::Asleep);
 }
 
-TEST(Exchange, GemsBecomeGoldAtTheOfferedRate) {
+TEST(Exchange, GemsAreExchangedForGoldAtTheShownRate) {
     TestServer server;
-    Caller player(server, "one");
-    const int gold = player.last<GC_User_Data_Rspd>()->coin;
+    TestClient player(server, "one");
+    const int gold = player.received<GC_User_Data_Rspd>()->coin;
     CG_Item_GemBuyCoin_Rqst buy;
     buy.gem = 3;
     EXPECT_EQ(player.ask<GC_Item_GemBuyCoin_Rspd>(buy).coin, gold + 60);

@@ -9,95 +9,96 @@
 #include "engine/files/files.h"
 #include "engine/render/glyphs.h"
 #include "server/names.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 #include "tools/source_dir.h"
 
-static GC_User_Data_Rspd dataOf(Caller& caller) {
+static GC_User_Data_Rspd userData(TestClient& caller) {
     return caller.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
 }
 
 TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
     TestServer server;
-    Caller player(server, "one");
-    const int before = dataOf(player).gem;
+    TestClient player(server, "one");
+    const int before = userData(player).gem;
     CG_GM_Cmd_Rqst request;
     request.command = "gem 100";
     const std::string content = Codec::EncodeRequest(request);
-    size_t whole = 0;  // a task may count gold, too
+    size_t replyCount = 0;  // tasks may add a push about the gems
     for (int i = 0; i < 3; ++i) {
         player.post(request.GetCMD(), content);
-        if (i == 0) whole = player.answers.size();
-        ASSERT_EQ(player.answers.size(), whole) << "the answer comes again whole";
-        EXPECT_EQ(player.last<GC_User_DataChange_Rspd>()->newValue, before + 100);
+        if (i == 0) replyCount = player.replies.size();
+        ASSERT_EQ(player.replies.size(), replyCount) << "the repeated response must contain all messages again";
+        EXPECT_EQ(player.received<GC_User_DataChange_Rspd>()->newValue, before + 100);
     }
-    EXPECT_EQ(dataOf(player).gem, before + 100);
-    // Another start of the game counts its requests from 1 again.
+    EXPECT_EQ(userData(player).gem, before + 100);
+    // After a restart the game numbers its requests from 1 again, so an equal text is a new request.
     player.logIn("one");
     player.post(request.GetCMD(), content);
-    EXPECT_EQ(dataOf(player).gem, before + 200);
+    EXPECT_EQ(userData(player).gem, before + 200);
 }
 
-TEST(Server, RecordsOutliveIt) {
-    KeptServer server;
-    Caller player(*server, "one");
-    player.debug("gem 7");
-    player.debug("guide 5");
-    const GC_User_Data_Rspd left = dataOf(player);
+TEST(Server, PlayersKeepTheirDataAfterAServerRestart) {
+    RestartableServer server;
+    TestClient player(*server, "one");
+    player.runDebugCommand("gem 7");
+    player.runDebugCommand("guide 5");
+    const GC_User_Data_Rspd left = userData(player);
     server.restart();
     EXPECT_EQ(left.guideId, 5);
-    EXPECT_EQ(Codec::EncodeReply(dataOf(player)), Codec::EncodeReply(left)) << "also to who was logged in";
+    EXPECT_EQ(Codec::EncodeReply(userData(player)), Codec::EncodeReply(left))
+        << "the login from before the restart must still be valid";
     player.logIn("one");
-    EXPECT_EQ(Codec::EncodeReply(dataOf(player)), Codec::EncodeReply(left));
+    EXPECT_EQ(Codec::EncodeReply(userData(player)), Codec::EncodeReply(left));
 }
 
-// It went down when the work was done and the answer on its way.
-TEST(Server, ARepeatedRequestIsCarriedOutOnceByTwoServers) {
-    KeptServer server;
-    Caller player(*server, "one");
-    const int before = dataOf(player).coin;
+// The server stops after it has carried out the request, and before the reply arrives.
+TEST(Server, ARequestRepeatedAfterAServerRestartIsCarriedOutOnce) {
+    RestartableServer server;
+    TestClient player(*server, "one");
+    const int before = userData(player).coin;
     CG_GM_Cmd_Rqst request;
     request.command = "coin 100";
     const std::string content = Codec::EncodeRequest(request);
     player.post(request.GetCMD(), content);
     server.restart();
     player.post(request.GetCMD(), content);
-    ASSERT_TRUE(player.last<GC_GM_Cmd_Rspd>()) << "the answer comes again whole";
-    EXPECT_EQ(player.last<GC_User_DataChange_Rspd>()->newValue, before + 100);
-    EXPECT_EQ(dataOf(player).coin, before + 100);
+    ASSERT_TRUE(player.received<GC_GM_Cmd_Rspd>()) << "the repeated response must contain all messages again";
+    EXPECT_EQ(player.received<GC_User_DataChange_Rspd>()->newValue, before + 100);
+    EXPECT_EQ(userData(player).coin, before + 100);
 }
 
-// An error report, say, travels beside the queue and comes first.
-TEST(Server, WhatWasDoneIsKnownWhateverComesFirst) {
-    KeptServer server;
-    Caller player(*server, "one");
-    const int before = dataOf(player).coin;
+// Some requests, such as error reports, don't wait in the client's queue. They can arrive before a repeated one.
+TEST(Server, ARepeatedRequestIsRecognizedAfterOtherRequests) {
+    RestartableServer server;
+    TestClient player(*server, "one");
+    const int before = userData(player).coin;
     CG_GM_Cmd_Rqst request;
     request.command = "coin 100";
     const std::string content = Codec::EncodeRequest(request);
     player.post(request.GetCMD(), content);
     server.restart();
     for (int i = 0; i < 20; ++i) player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
-    player.debug("coin 1");
+    player.runDebugCommand("coin 1");
     player.post(request.GetCMD(), content);
-    EXPECT_EQ(dataOf(player).coin, before + 101);
+    EXPECT_EQ(userData(player).coin, before + 101);
 }
 
-TEST(Server, ItsFileLetsNobodyIn) {
-    const PlayersFile file("secrets");
+TEST(Server, TheDatabaseContainsNoTokensOrLogins) {
+    const TemporaryDatabase file("secrets");
     server::Options options = TestServer::options();
     options.database = file.path;
     TestServer server(options);
-    Caller player(server, "a secret login");
-    player.logIn("a secret login");  // with the older token
-    player.debug("coin 1");
-    const std::string kept =
+    TestClient player(server, "a secret login");
+    player.logIn("a secret login");  // sends the first login's token, too
+    player.runDebugCommand("coin 1");
+    const std::string stored =
         engine::Files::read(file.path).value_or("") + engine::Files::read(file.path + "-wal").value_or("");
-    ASSERT_NE(kept.find(player.id), kept.npos);
-    EXPECT_EQ(kept.find(player.token), kept.npos);
-    EXPECT_EQ(kept.find("a secret login"), kept.npos);
+    ASSERT_NE(stored.find(player.id), stored.npos);
+    EXPECT_EQ(stored.find(player.token), stored.npos);
+    EXPECT_EQ(stored.find("a secret login"), stored.npos);
 }
 
-TEST(Server, SendsNoFilesOfItsMachine) {
+TEST(Server, SendsNoFilesFromOutsideItsFolders) {
     TestServer server;
     const std::string file = std::filesystem::absolute(sourceDir()).string() + "/README.md";
     const auto answer = httplib::Client("127.0.0.1", server.port()).Get("/res" + file);
@@ -105,8 +106,8 @@ TEST(Server, SendsNoFilesOfItsMachine) {
     EXPECT_EQ(answer->status, 404);
 }
 
-// Whoever asked for a thousand parts would fill its memory.
-TEST(Server, SendsOnePartOfAnAnswerButNotSeveral) {
+// A request for thousands of ranges would fill the server's memory.
+TEST(Server, AcceptsOneByteRangeButNotSeveral) {
     TestServer server;
     httplib::Client client("127.0.0.1", server.port());
     const auto part = client.Get("/PrivacyPolicy.html", {{"Range", "bytes=1-4"}});
@@ -116,66 +117,67 @@ TEST(Server, SendsOnePartOfAnAnswerButNotSeveral) {
         EXPECT_TRUE(answer && answer->status == 416);
 }
 
-TEST(Server, ASecondDeviceEndsTheFirstLogin) {
+TEST(Server, ALoginOnASecondDeviceEndsTheFirstOne) {
     TestServer server;
-    Caller first(server, "one"), second(server, "one");
-    EXPECT_EQ(dataOf(first).errorCode, static_cast<int>(EServerError::LoggedInElsewhere));
+    TestClient first(server, "one"), second(server, "one");
+    EXPECT_EQ(userData(first).errorCode, static_cast<int>(EServerError::LoggedInElsewhere));
     EXPECT_EQ(first.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst()).errorCode, 0);
-    EXPECT_EQ(dataOf(second).errorCode, 0) << "the first one's log-out isn't his";
-    Caller nobody(server);
-    EXPECT_EQ(dataOf(nobody).errorCode, static_cast<int>(EServerError::NotLoggedIn));
+    EXPECT_EQ(userData(second).errorCode, 0) << "logging out the first device must not log out the second one";
+    TestClient nobody(server);
+    EXPECT_EQ(userData(nobody).errorCode, static_cast<int>(EServerError::NotLoggedIn));
 }
 
-// Sent again because it took long, it arrives after its repetition.
-TEST(Server, ALateLoginDoesntEndItsOwnRepetition) {
+// The client repeats a slow login, and the first request arrives after the repeated one.
+TEST(Server, ADelayedLoginDoesntEndTheLoginThatRepeatsIt) {
     TestServer server;
     CG_User_Login_Rqst login;
     login.loginData = engine::toBase64("one");
     const std::string content = Codec::EncodeRequest(login);
-    Caller player(server), network(server);
+    TestClient player(server), network(server);
     player.post(login.GetCMD(), content);
-    player.token = player.last<GC_User_Login_Rspd>()->userToken;
+    player.token = player.received<GC_User_Login_Rspd>()->userToken;
     network.post(login.GetCMD(), content);
-    EXPECT_EQ(dataOf(player).errorCode, 0);
+    EXPECT_EQ(userData(player).errorCode, 0);
     player.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst());
     network.post(login.GetCMD(), content);
-    const std::string next = network.last<GC_User_Login_Rspd>()->userToken;
-    EXPECT_NE(next, player.token) << "that one has ended";
-    network.clock = 1000;
+    const std::string next = network.received<GC_User_Login_Rspd>()->userToken;
+    EXPECT_NE(next, player.token) << "the first login has been logged out";
+    network.deviceTime = 1000;
     network.post(login.GetCMD(), content);
-    EXPECT_NE(network.last<GC_User_Login_Rspd>()->userToken, next) << "a game that starts anew says the same";
+    EXPECT_NE(network.received<GC_User_Login_Rspd>()->userToken, next)
+        << "a restarted game sends the same login at a later time, and needs a new token";
 }
 
-TEST(Server, ABoundAccountIsALogin) {
+TEST(Server, APlayerCanLogInWithABoundAccount) {
     TestServer server;
-    Caller player(server, "guest");
+    TestClient player(server, "guest");
     CG_User_Binding_Rqst binding;
     binding.platform = ELoginType::Wechat;
     binding.platformToken = engine::toBase64("chat account");
     ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
-    EXPECT_EQ(Caller(server, "chat account").id, player.id);
-    EXPECT_NE(Caller(server, "somebody else").id, player.id);
+    EXPECT_EQ(TestClient(server, "chat account").id, player.id);
+    EXPECT_NE(TestClient(server, "somebody else").id, player.id);
 
-    // The next account takes its place.
+    // Binding another account replaces the first one.
     player.logIn("guest");
     binding.platformToken = engine::toBase64("another account");
     ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
-    EXPECT_EQ(Caller(server, "another account").id, player.id);
-    EXPECT_NE(Caller(server, "chat account").id, player.id);
+    EXPECT_EQ(TestClient(server, "another account").id, player.id);
+    EXPECT_NE(TestClient(server, "chat account").id, player.id);
 
-    // How he has always come in stays a way, also when it was bound in between.
+    // The player's first login stays valid, even if it was bound and then replaced.
     player.logIn("guest");
     for (const char* account : {"guest", "a third account"}) {
         binding.platformToken = engine::toBase64(account);
         ASSERT_EQ(player.ask<GC_User_Binding_Rspd>(binding).errorCode, 0);
     }
-    EXPECT_EQ(Caller(server, "guest").id, player.id);
+    EXPECT_EQ(TestClient(server, "guest").id, player.id);
 }
 
-// A device names whoever played on it last, also when somebody else logs in.
-TEST(Server, WhoeverHasReadOfAnotherGameKeepsHisOwn) {
+// A login contains the id of the device's last player, who may be somebody else.
+TEST(Server, ALoginIgnoresTheUserIdOfAnotherPlayer) {
     TestServer server;
-    Caller guest(server, "guest"), owner(server, "chat account");
+    TestClient guest(server, "guest"), owner(server, "chat account");
     CG_User_Binding_Rqst binding;
     binding.platform = ELoginType::Wechat;
     binding.platformToken = engine::toBase64("chat account");
@@ -190,19 +192,19 @@ TEST(Server, WhoeverHasReadOfAnotherGameKeepsHisOwn) {
     }
 }
 
-TEST(Server, ALogOutBringsNoNews) {
-    KeptServer server;
-    Caller player(*server, "one");
-    server.restart();  // it tells all anew
+TEST(Server, ALogOutSendsNoPushes) {
+    RestartableServer server;
+    TestClient player(*server, "one");
+    server.restart();  // the next response would contain all of the player's data
     player.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst());
-    EXPECT_EQ(player.answers.size(), 1u) << "the next player would have them";
+    EXPECT_EQ(player.replies.size(), 1u) << "pushes would reach the next player on this device";
 }
 
-TEST(Server, NamesShowOnEveryScreen) {
+TEST(Server, NamesNeedVisibleCharactersAndTheRightLength) {
     TestServer server;
     const struct {
         const char* name;
-        bool taken;
+        bool isAccepted;
     } cases[] = {{"Wren", true},
                  {"小鹅", true},
                  {"Ünal Ø", true},
@@ -218,36 +220,36 @@ TEST(Server, NamesShowOnEveryScreen) {
                  {"a name too long for it", false}};
     int number = 0;
     for (const auto& one : cases) {
-        Caller player(server, std::to_string(++number));
+        TestClient player(server, std::to_string(++number));
         CG_User_ChangeName_Rqst request;
         request.nickName = one.name;
         const GC_User_ChangeName_Rspd reply = player.ask<GC_User_ChangeName_Rspd>(request);
-        EXPECT_EQ(reply.errorCode == 0, one.taken) << one.name;
-        EXPECT_EQ(dataOf(player).nickName == one.name, one.taken) << one.name;
+        EXPECT_EQ(reply.errorCode == 0, one.isAccepted) << one.name;
+        EXPECT_EQ(userData(player).nickName == one.name, one.isAccepted) << one.name;
     }
 }
 
-TEST(Server, WhatANameMayHoldIsInTheFonts) {
+TEST(Server, EveryCharacterAllowedInNamesIsInTheFonts) {
     int count = 0;
     std::string missing;
-    for (char32_t letter = 0x21; letter < 0x2A6E0; ++letter) {
+    for (char32_t character = 0x21; character < 0x2A6E0; ++character) {
         std::string name;
-        engine::appendCharacter(name, letter);
-        if (server::shownCharacters(name) != 1) continue;
+        engine::appendCharacter(name, character);
+        if (server::countVisibleCharacters(name) != 1) continue;
         ++count;
         const auto& fonts = engine::fontChain("");
-        if (std::ranges::none_of(fonts, [&](const engine::FontFace* font) { return font->has(letter); }))
+        if (std::ranges::none_of(fonts, [&](const engine::FontFace* font) { return font->has(character); }))
             missing += name + " ";
     }
     EXPECT_GT(count, 20'000);
     EXPECT_EQ(missing.substr(0, 400), "");
 }
 
-TEST(Server, RefusesInThePlayersLanguage) {
+TEST(Server, RefusalsAreInThePlayersLanguage) {
     TestServer server;
     CG_User_ChangeName_Rqst request;
     request.nickName = "W";
-    Caller player(server);
+    TestClient player(server);
     player.logIn("one", 10002);
     EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(request).message, "A name has 2 to 12 letters");
     player.logIn("one", 10001);

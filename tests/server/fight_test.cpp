@@ -1,4 +1,4 @@
-// Matches and fights over the wire, with what players do wrong or unluckily.
+// Searches for a rival and fights, including invalid, late and repeated requests.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -15,34 +15,34 @@
 #include "common/messages/social.h"
 #include "common/messages/tasks.h"
 #include "common/round/round_events.h"
-#include "server/answer.h"
 #include "server/match/room.h"
-#include "tests/server/band.h"
+#include "server/requests.h"
 #include "tests/server/fighter.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
 constexpr int refused = static_cast<int>(EFightError::No), reload = static_cast<int>(EFightError::Reload),
               nobodyCame = static_cast<int>(EFightError::NobodyCame);
 
-// Two players who found each other, the one whose turn it is first.
+// Two players who have found each other and loaded the board.
 struct Pair {
     explicit Pair(TestServer& server, EMatchType type = EMatchType::Fight) : server(server) {
-        for (Fighter* one : {&ann, &ben}) one->match(type);
-        EXPECT_FALSE(ann.findsRival() && ben.room == ann.room);
-        EXPECT_TRUE(ben.findsRival() && ann.findsRival());
-        for (Fighter* one : {&ann, &ben}) one->load();
-        for (Fighter* one : {&ann, &ben}) one->poll();
+        for (Fighter* one : {&ann, &ben}) one->startSearch(type);
+        EXPECT_FALSE(ann.fetchRival() && ben.room == ann.room);
+        EXPECT_TRUE(ben.fetchRival() && ann.fetchRival());
+        for (Fighter* one : {&ann, &ben}) one->loadBoard();
+        for (Fighter* one : {&ann, &ben}) one->pollEvents();
     }
     Fighter& mover() { return ann.isMover() ? ann : ben; }
     Fighter& other() { return ann.isMover() ? ben : ann; }
-    // One whole turn, as two good clients play it.
+    // Plays one turn: the mover draws a line, and both clients confirm that they have shown its events.
     void turn() {
         Fighter &mover = this->mover(), &other = this->other();
-        ASSERT_EQ(mover.draw(mover.anyLine()).errorCode, 0);
-        other.poll();
-        for (Fighter* one : {&ann, &ben}) one->played();
-        for (Fighter* one : {&ann, &ben}) one->poll();
+        ASSERT_EQ(mover.playLine(mover.findLine()).errorCode, 0);
+        other.pollEvents();
+        for (Fighter* one : {&ann, &ben}) one->confirmPlayback();
+        for (Fighter* one : {&ann, &ben}) one->pollEvents();
     }
     TestServer& server;
     Fighter ann{server, "ann"}, ben{server, "ben"};
@@ -50,16 +50,16 @@ struct Pair {
 
 }  // namespace
 
-TEST(Match, TwoWhoWaitMeetAndEachSeesHisOwnHalf) {
+TEST(Match, TwoWaitingPlayersMeetAndSeeTheBoardFromOppositeSides) {
     TestServer server;
-    Caller(server, "ben").debug("band 0");
+    TestClient(server, "ben").runDebugCommand("band 0");
     Pair pair(server);
     EXPECT_EQ(pair.ann.room, pair.ben.room);
-    EXPECT_EQ(pair.ann.found.matchUserId, pair.ben.id);
-    EXPECT_EQ(pair.ben.found.matchUserId, pair.ann.id);
-    EXPECT_EQ(pair.ann.found.matchUserHeroList.size(), 4u);
-    EXPECT_EQ(pair.ann.found.matchUserGuildName, "Four Kettles");
-    const GC_Fight_Data_Rspd ann = pair.ann.load(), ben = pair.ben.load();
+    EXPECT_EQ(pair.ann.searchResult.matchUserId, pair.ben.id);
+    EXPECT_EQ(pair.ben.searchResult.matchUserId, pair.ann.id);
+    EXPECT_EQ(pair.ann.searchResult.matchUserHeroList.size(), 4u);
+    EXPECT_EQ(pair.ann.searchResult.matchUserGuildName, "Four Kettles");
+    const GC_Fight_Data_Rspd ann = pair.ann.loadBoard(), ben = pair.ben.loadBoard();
     ASSERT_EQ(ann.slotList.size(), 50u);
     std::map<std::string, int> seenByBen;
     for (const FightSlot& slot : ben.slotList) seenByBen[slot.xy] = slot.colour;
@@ -69,220 +69,224 @@ TEST(Match, TwoWhoWaitMeetAndEachSeesHisOwnHalf) {
     }
 }
 
-TEST(Match, ABotComesToWhoWaitsAlone) {
+TEST(Match, APlayerWhoWaitsAloneMeetsABot) {
     TestServer server;
     Fighter ann(server, "ann");
-    ann.match();
-    EXPECT_FALSE(ann.findsRival());
-    server.pass(3);
-    EXPECT_FALSE(ann.findsRival());
-    server.pass(3);
-    ASSERT_TRUE(ann.findsRival());
-    EXPECT_FALSE(ann.found.matchUserNickName.empty());
-    EXPECT_EQ(ann.found.matchUserHeroList.size(), 4u);
+    ann.startSearch();
+    EXPECT_FALSE(ann.fetchRival());
+    server.advanceTime(3);
+    EXPECT_FALSE(ann.fetchRival());
+    server.advanceTime(3);
+    ASSERT_TRUE(ann.fetchRival());
+    EXPECT_FALSE(ann.searchResult.matchUserNickName.empty());
+    EXPECT_EQ(ann.searchResult.matchUserHeroList.size(), 4u);
 }
 
-TEST(Match, WhoHasGoneOrCancelledIsntMet) {
+TEST(Match, PlayersWhoLeftOrCancelledArentMatched) {
     TestServer server;
     Fighter ann(server, "ann"), ben(server, "ben"), cem(server, "cem");
-    ann.match();
-    ben.match();
+    ann.startSearch();
+    ben.startSearch();
     CG_Match_Cancel_Rqst cancel;
     cancel.matchKey = ben.matchKey;
     ben.ask<GC_Match_Cancel_Rspd>(cancel);
-    server.pass(30);
-    cem.match();
-    EXPECT_FALSE(cem.findsRival()) << cem.found.matchUserId;
-    ben.findsRival();
-    EXPECT_TRUE(ben.found.matchResult == 1 && ben.found.matchUserId.empty()) << "his search has ended";
+    server.advanceTime(30);
+    cem.startSearch();
+    EXPECT_FALSE(cem.fetchRival()) << cem.searchResult.matchUserId;
+    ben.fetchRival();
+    EXPECT_TRUE(ben.searchResult.matchResult == 1 && ben.searchResult.matchUserId.empty())
+        << "a cancelled search must end without a rival";
 }
 
-// Whoever calls off in the moment of success takes neither the other one's search along, nor his time, nor his cups.
-TEST(Match, WhoCallsOffBeforeHeSawTheBoardFightsNobody) {
+// A player may cancel just after a rival was found. The rival's search must go on, and the rival loses neither time nor
+// cups.
+TEST(Match, CancellingBeforeTheBoardIsLoadedPreventsTheFight) {
     TestServer server;
     Fighter ann(server, "ann"), ben(server, "ben"), cem(server, "cem");
-    const auto callOff = [&] {
+    const auto cancelSearch = [&] {
         CG_Match_Cancel_Rqst cancel;
         cancel.matchKey = ben.matchKey;
         ben.ask<GC_Match_Cancel_Rspd>(cancel);
     };
-    ann.match();
-    ben.match();
-    ann.findsRival();
-    ASSERT_TRUE(ben.findsRival());
-    callOff();
-    EXPECT_FALSE(ann.findsRival()) << "she hasn't heard of him";
-    cem.match();
-    cem.findsRival();
-    ASSERT_TRUE(ann.findsRival() && cem.findsRival()) << "her search goes on";
-    EXPECT_EQ(ann.found.matchUserId, cem.id);
-    ann.load();
-    ann.poll();
+    ann.startSearch();
+    ben.startSearch();
+    ann.fetchRival();
+    ASSERT_TRUE(ben.fetchRival());
+    cancelSearch();
+    EXPECT_FALSE(ann.fetchRival()) << "Ben cancelled before Ann learned of him";
+    cem.startSearch();
+    cem.fetchRival();
+    ASSERT_TRUE(ann.fetchRival() && cem.fetchRival()) << "Ann's search must go on";
+    EXPECT_EQ(ann.searchResult.matchUserId, cem.id);
+    ann.loadBoard();
+    ann.pollEvents();
     cem.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
-    EXPECT_EQ(ann.poll().errorCode, nobodyCame) << "she stands on her board";
-    EXPECT_EQ(ann.load().errorCode, nobodyCame);
-    ann.match();
-    EXPECT_FALSE(ann.findsRival());
+    EXPECT_EQ(ann.pollEvents().errorCode, nobodyCame) << "Ann has already loaded the board";
+    EXPECT_EQ(ann.loadBoard().errorCode, nobodyCame);
+    ann.startSearch();
+    EXPECT_FALSE(ann.fetchRival());
 }
 
-TEST(Match, WhoHasSeenTheBoardCantCallItOff) {
+TEST(Match, AFightCantBeCancelledAfterItHasBegun) {
     TestServer server;
     Fighter ann(server, "ann");
-    ann.meetBot();
-    ann.poll();
-    server.pass(60);  // a turn goes by, and she doesn't ask for it
+    ann.startFightWithBot();
+    ann.pollEvents();
+    server.advanceTime(60);  // Ann misses a turn, and doesn't poll
     CG_Match_Cancel_Rqst cancel;
     cancel.matchKey = ann.matchKey;
     ann.ask<GC_Match_Cancel_Rspd>(cancel);
-    EXPECT_EQ(ann.load().errorCode, 0);
+    EXPECT_EQ(ann.loadBoard().errorCode, 0);
 }
 
-// A client of his own making fetches boards and never asks for news.
-TEST(Match, WhoLooksAtTheBoardAgainCantCallItOff) {
+// A modified client could load the board again and again without ever polling.
+TEST(Match, AFightCantBeCancelledAfterLoadingTheBoardTwice) {
     TestServer server;
     Fighter ann(server, "ann");
-    ann.match();
-    for (int i = 0; i < 20 && !ann.findsRival(); ++i) server.pass(1);
-    for (int looks = 0; looks < 2; ++looks) ann.load();
+    ann.startSearch();
+    for (int i = 0; i < 20 && !ann.fetchRival(); ++i) server.advanceTime(1);
+    for (int load = 0; load < 2; ++load) ann.loadBoard();
     ann.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
-    EXPECT_EQ(ann.load().errorCode, 0);
+    EXPECT_EQ(ann.loadBoard().errorCode, 0);
 }
 
-TEST(Match, ASearchLeadsBackToTheFightThatStillRuns) {
+TEST(Match, ASearchReturnsToAFightThatStillRuns) {
     TestServer server;
     Pair pair(server);
     pair.turn();
     const std::string room = pair.ann.room;
     const int batch = pair.ann.round.roundEventId;
-    pair.ann.match(EMatchType::GuildTeamBattle);
-    ASSERT_TRUE(pair.ann.findsRival());
+    pair.ann.startSearch(EMatchType::GuildTeamBattle);
+    ASSERT_TRUE(pair.ann.fetchRival());
     EXPECT_EQ(pair.ann.room, room);
-    EXPECT_EQ(pair.ann.found.matchType, EMatchType::Fight);
-    EXPECT_EQ(pair.ann.load().roundData.roundEventId, batch);
+    EXPECT_EQ(pair.ann.searchResult.matchType, EMatchType::Fight);
+    EXPECT_EQ(pair.ann.loadBoard().roundData.roundEventId, batch);
     pair.turn();
     EXPECT_FALSE(pair.ben.end);
 }
 
-// Somebody hears of his rival, or even fetches the board, and is never heard again.
-TEST(Match, NobodySitsBeforeAnEmptySeat) {
-    for (const bool loads : {false, true}) {
+// Ben's game ends after the search has found a rival, or after it has loaded the board.
+TEST(Match, AFightEndsWhenTheRivalNeverComes) {
+    for (const bool benLoadsBoard : {false, true}) {
         TestServer server;
         Fighter ann(server, "ann"), ben(server, "ben");
-        for (Fighter* one : {&ann, &ben}) one->debug("cup 500"), one->match();
-        ann.findsRival();
-        ASSERT_TRUE(ben.findsRival() && ann.findsRival());
-        ann.load();
-        if (loads) ben.load();
+        for (Fighter* one : {&ann, &ben}) one->runDebugCommand("cup 500"), one->startSearch();
+        ann.fetchRival();
+        ASSERT_TRUE(ben.fetchRival() && ann.fetchRival());
+        ann.loadBoard();
+        if (benLoadsBoard) ben.loadBoard();
         int seconds = 0;
-        for (; ann.poll().errorCode == 0 && seconds < 60; ++seconds) server.pass(1);
+        for (; ann.pollEvents().errorCode == 0 && seconds < 60; ++seconds) server.advanceTime(1);
         EXPECT_TRUE(seconds > 8 && seconds < 13) << seconds;
-        EXPECT_EQ(ben.load().errorCode, nobodyCame) << "he comes too late";
-        server.pass(300);
+        EXPECT_EQ(ben.loadBoard().errorCode, nobodyCame) << "Ben loads the board too late";
+        server.advanceTime(300);
         ann.logIn("ann");
         ben.logIn("ben");
         EXPECT_EQ(ann.data().cup + ben.data().cup, 1000);
     }
 }
 
-TEST(Match, ATeamHasOneHeroOfEachColourWhateverIsAskedFor) {
+TEST(Match, ATeamHasOneHeroOfEachColourWhateverTheRequestSays) {
     TestServer server;
     Fighter ann(server, "ann");
     CG_Match_Register_Rqst request;
     request.matchType = EMatchType::GuildTeamBattle;
     const GC_Match_Register_Rspd refusal = ann.ask<GC_Match_Register_Rspd>(request);
-    EXPECT_EQ(refusal.errorCode, refused) << "there is none";
+    EXPECT_EQ(refusal.errorCode, refused) << "no team battle is open to the player";
     EXPECT_FALSE(refusal.message.empty());
-    ann.debug("enter 12");
+    ann.runDebugCommand("enter 12");
     for (int i = 0; i < 100; ++i) request.params2 += "20003_20007_40001_-5_x_";
     ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
-    server.pass(5);
-    ASSERT_TRUE(ann.findsRival());
-    EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
+    server.advanceTime(5);
+    ASSERT_TRUE(ann.fetchRival());
+    EXPECT_EQ(ann.searchResult.selfHeroList.size(), 4u);
 }
 
 namespace {
-// As a feature would add it: 9 is no kind of the game's.
-constexpr EMatchType ownKind = static_cast<EMatchType>(9);
-std::vector<server::FightOutcome> endedOwn, paidOwn;
-std::string mayFightOwn(server::Context& context, server::Entry& entry) {
+// A fight type for this test alone, registered as a feature does it. The game has no type 9.
+constexpr EMatchType testFightType = static_cast<EMatchType>(9);
+std::vector<server::FightOutcome> endedTestFights, paidTestFights;
+std::string checkTestEntry(server::Context& context, server::FightEntry& entry) {
     if (entry.spot < 1 || entry.spot > 100) return "There is no such match";
     entry.stage = entry.spot;
     return "";
 }
-void prepareOwn(server::Context&, server::Room& room) {
+void prepareTestRoom(server::Context&, server::Room& room) {
     room.rounds = 3;
     room.seats[1].fighter.baseHp = 7000 + room.seats[0].entry.stage;
 }
-void endOwn(server::Context&, server::Player&, const server::FightOutcome& fight) {
-    endedOwn.push_back(fight);
+void noteTestFightEnd(server::Context&, server::Player&, const server::FightOutcome& fight) {
+    endedTestFights.push_back(fight);
 }
-void payOwn(server::Context&, server::Player&, server::FightOutcome& fight) {
-    paidOwn.push_back(fight);
+void payTestFight(server::Context&, server::Player&, server::FightOutcome& fight) {
+    paidTestFights.push_back(fight);
     fight.result.winHp = 77;
 }
-const server::FightKind<ownKind> own{
-    {.mayEnter = &mayFightOwn, .prepare = &prepareOwn, .ended = &endOwn, .pay = &payOwn}};
+const server::RegisterFightType<testFightType> testFightTypeEntry{{.checkEntry = &checkTestEntry,
+                                                                   .prepareRoom = &prepareTestRoom,
+                                                                   .onEnd = &noteTestFightEnd,
+                                                                   .payReward = &payTestFight}};
 }  // namespace
 
-TEST(Match, AKindOfFightDecidesWhoEntersWithWhatAndWhatItBrings) {
-    endedOwn.clear(), paidOwn.clear();
+TEST(Match, AFightTypeControlsEntryRoomAndReward) {
+    endedTestFights.clear(), paidTestFights.clear();
     TestServer server;
     Fighter ann(server, "ann");
     CG_Match_Register_Rqst request;
-    request.matchType = ownKind;
+    request.matchType = testFightType;
     EXPECT_EQ(ann.ask<GC_Match_Register_Rspd>(request).errorCode, refused);
     request.params1 = 5;
     ann.matchKey = ann.ask<GC_Match_Register_Rspd>(request).matchKey;
-    ann.findsRival();
-    server.pass(6);
-    ASSERT_TRUE(ann.findsRival());
-    const GC_Fight_Data_Rspd data = ann.load();
+    ann.fetchRival();
+    server.advanceTime(6);
+    ASSERT_TRUE(ann.fetchRival());
+    const GC_Fight_Data_Rspd data = ann.loadBoard();
     EXPECT_EQ(data.userList[1].maxHp, 7005);
 
     std::vector<int> lines;
     for (int second = 0; !ann.end && second < 600; ++second) {
-        server.pass(1);
-        const int batches = ann.batches;
-        if (ann.mayDraw()) {
-            ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+        server.advanceTime(1);
+        const int batchCount = ann.batchCount;
+        if (ann.canDraw()) {
+            ASSERT_EQ(ann.playLine(ann.findLine()).errorCode, 0);
             lines.push_back(3);
         } else {
-            ann.poll();
+            ann.pollEvents();
         }
-        if (ann.batches > batches) ann.played();
+        if (ann.batchCount > batchCount) ann.confirmPlayback();
     }
-    ASSERT_EQ(endedOwn.size(), 1U) << "with the last blow";
-    EXPECT_TRUE(paidOwn.empty()) << "when he has seen it";
-    const server::FightOutcome& fight = endedOwn[0];
+    ASSERT_EQ(endedTestFights.size(), 1U) << "onEnd must run with the last attack";
+    EXPECT_TRUE(paidTestFights.empty()) << "payReward must run only when the player asks for the result";
+    const server::FightOutcome& fight = endedTestFights[0];
     EXPECT_EQ(fight.tally.rounds, 3);
     EXPECT_EQ(fight.tally.lines, lines);
     EXPECT_EQ(std::accumulate(fight.tally.called.begin(), fight.tally.called.end(), 0), static_cast<int>(lines.size()));
     EXPECT_EQ(fight.spot, 5);
-    EXPECT_EQ(fight.rival.nickName, ann.found.matchUserNickName);
+    EXPECT_EQ(fight.rival.nickName, ann.searchResult.matchUserNickName);
     EXPECT_EQ(fight.rival.heroes.size(), 4U);
     EXPECT_EQ(ann.result().winHp, 77);
     EXPECT_EQ(ann.result().winHp, 77);
-    EXPECT_EQ(paidOwn.size(), 1U);
+    EXPECT_EQ(paidTestFights.size(), 1U);
 }
 
-// Nobody can invite over the wire yet, so the handlers are called as the server does it.
-TEST(Match, FriendsMeetWithOneKey) {
+// Calls the server's functions directly. See friends_test.cpp for invitations sent by clients.
+TEST(Match, InvitedFriendsMeetInOneRoom) {
     server::World world(TestServer::options());
     ASSERT_TRUE(server::openWorld(world));
     std::string ids[2], key;
     for (std::string& id : ids) {
         server::Context context(world);
-        id = context.players.create("");
-        context.book<server::Player>(id).id = id;
+        id = context.players.createId("");
+        context.editBook<server::Player>(id).id = id;
         context.save();
     }
     {
         server::Context context(world);
-        key = server::inviteToFight(context, ids[0], ids[1]);
+        key = server::createFriendlyFight(context, ids[0], ids[1]);
     }
     const auto ask = [&](const std::string& id, const HttpMsgRqstBase& request) {
         server::Context context(world);
-        context.enter(id);
+        context.setPlayer(id);
         server::HandlerEntry::find(request.GetCMD())->run(context, request);
         return std::move(context.replies.back());
     };
@@ -301,169 +305,171 @@ TEST(Match, FriendsMeetWithOneKey) {
     EXPECT_EQ(static_cast<const GC_Fight_Data_Rspd&>(*answer).friendFight, 1);
 }
 
-TEST(Fight, TurnsChangeAndBothHearTheSame) {
+TEST(Fight, TurnsAlternateAndBothPlayersReceiveTheirEvents) {
     TestServer server;
     Pair pair(server);
     for (int turn = 0; turn < 6; ++turn) {
-        ASSERT_TRUE(pair.mover().mayDraw()) << turn;
+        ASSERT_TRUE(pair.mover().canDraw()) << turn;
         const std::string mover = pair.mover().id;
         pair.turn();
         EXPECT_NE(pair.mover().id, mover);
         EXPECT_EQ(pair.ann.round.roundEventId, turn + 1);
-        EXPECT_EQ(pair.ann.batches, turn + 1);
-        EXPECT_EQ(pair.ben.batches, turn + 1);
+        EXPECT_EQ(pair.ann.batchCount, turn + 1);
+        EXPECT_EQ(pair.ben.batchCount, turn + 1);
     }
 }
 
-TEST(Fight, ForbiddenLinesChangeNothing) {
+TEST(Fight, InvalidMovesAreRefusedAndChangeNothing) {
     TestServer server;
     Pair pair(server);
     Fighter &mover = pair.mover(), &other = pair.other();
-    const std::string line = mover.anyLine();
-    const std::string before = Codec::EncodeReply(mover.load());
+    const std::string line = mover.findLine();
+    const std::string before = Codec::EncodeReply(mover.loadBoard());
     const auto unchanged = [&] {
-        mover.load();
+        mover.loadBoard();
         return mover.round.roundEventId == 0;
     };
-    EXPECT_EQ(other.draw(other.anyLine()).errorCode, refused) << "out of turn";
-    const char* const noLines[] = {"", "0_0", "0_0,1_0", "0_0,0_0,0_0", "0_0,2_0,4_0", "0_9,1_9,2_9", "7_7,8_8,9_9",
-                                   "x"};
-    for (const char* no : noLines) EXPECT_EQ(mover.draw(no).errorCode, reload) << no;
+    EXPECT_EQ(other.playLine(other.findLine()).errorCode, refused) << "it isn't this player's turn";
+    const char* const invalidLines[] = {
+        "", "0_0", "0_0,1_0", "0_0,0_0,0_0", "0_0,2_0,4_0", "0_9,1_9,2_9", "7_7,8_8,9_9", "x"};
+    for (const char* invalid : invalidLines) EXPECT_EQ(mover.playLine(invalid).errorCode, reload) << invalid;
     EXPECT_TRUE(unchanged());
 
     Fighter stranger(server, "stranger");
     stranger.room = mover.room;
     stranger.round = mover.round;
-    EXPECT_EQ(stranger.draw(line).errorCode, refused);
-    for (const FightUser& seen : stranger.load().userList) EXPECT_NE(seen.userId, mover.id) << "another's board";
+    EXPECT_EQ(stranger.playLine(line).errorCode, refused);
+    for (const FightUser& seen : stranger.loadBoard().userList)
+        EXPECT_NE(seen.userId, mover.id) << "a stranger must not see the board";
     stranger.round = mover.round;
-    EXPECT_EQ(stranger.poll().roundEventList.back().eventType, ERoundEventType::GameOver);
-    EXPECT_EQ(stranger.ask<GC_Fight_GiveUp_Rspd>(stranger.about<CG_Fight_GiveUp_Rqst>()).errorCode, refused);
+    EXPECT_EQ(stranger.pollEvents().roundEventList.back().eventType, ERoundEventType::GameOver);
+    EXPECT_EQ(stranger.ask<GC_Fight_GiveUp_Rspd>(stranger.roomRequest<CG_Fight_GiveUp_Rqst>()).errorCode, refused);
     EXPECT_TRUE(unchanged());
 
-    ASSERT_EQ(mover.draw(line).errorCode, 0);
+    ASSERT_EQ(mover.playLine(line).errorCode, 0);
     mover.round.roundId = 1;
-    EXPECT_EQ(mover.draw(line).errorCode, refused) << "twice in one turn";
+    EXPECT_EQ(mover.playLine(line).errorCode, refused) << "a player can draw only one line in a turn";
     mover.round.roundId = 2;
-    EXPECT_EQ(mover.draw(line).errorCode, refused) << "for the rival";
+    EXPECT_EQ(mover.playLine(line).errorCode, refused) << "a player can't draw in the rival's turn";
 }
 
-TEST(Fight, ALostAnswerComesAgainWhole) {
+TEST(Fight, ARepeatedMoveGetsTheSameReply) {
     TestServer server;
     Pair pair(server);
-    CG_Fight_RoundMove_Rqst request = pair.mover().about<CG_Fight_RoundMove_Rqst>();
-    request.moveList = pair.mover().anyLine();
+    CG_Fight_RoundMove_Rqst request = pair.mover().roomRequest<CG_Fight_RoundMove_Rqst>();
+    request.moveList = pair.mover().findLine();
     request.roundId = 1;
     const std::string content = Codec::EncodeRequest(request);
     pair.mover().post(request.GetCMD(), content);
-    const size_t events = pair.mover().last<GC_Fight_RoundMove_Rspd>()->roundEventList.size();
+    const size_t events = pair.mover().received<GC_Fight_RoundMove_Rspd>()->roundEventList.size();
     pair.mover().post(request.GetCMD(), content);
-    const auto* again = pair.mover().last<GC_Fight_RoundMove_Rspd>();
+    const auto* again = pair.mover().received<GC_Fight_RoundMove_Rspd>();
     EXPECT_EQ(again->errorCode, 0);
     EXPECT_EQ(again->roundEventList.size(), events);
     EXPECT_EQ(again->roundData.roundEventId, 1);
 }
 
-TEST(Fight, TheTurnBeginsWhenBothHavePlayedOrAfterAWhile) {
+TEST(Fight, TheNextTurnBeginsWhenBothHaveSeenTheLastOneOrAfterAWhile) {
     TestServer server;
     Pair pair(server);
     Fighter &first = pair.mover(), &second = pair.other();
-    ASSERT_EQ(first.draw(first.anyLine()).errorCode, 0);
-    second.poll();
-    second.played();
-    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::RoundPrepare) << "his rival still watches";
-    server.pass(5);
-    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::RoundPrepare);
-    first.played();
-    EXPECT_EQ(second.poll().roundData.roundState, ERoundState::Rounding);
-    EXPECT_EQ(second.round.roundRemainTime, 45) << "nothing of his time was lost";
-    server.pass(20);
-    EXPECT_EQ(second.poll().roundData.roundRemainTime, 25);
+    ASSERT_EQ(first.playLine(first.findLine()).errorCode, 0);
+    second.pollEvents();
+    second.confirmPlayback();
+    EXPECT_EQ(second.pollEvents().roundData.roundState, ERoundState::RoundPrepare)
+        << "the rival is still watching the last turn";
+    server.advanceTime(5);
+    EXPECT_EQ(second.pollEvents().roundData.roundState, ERoundState::RoundPrepare);
+    first.confirmPlayback();
+    EXPECT_EQ(second.pollEvents().roundData.roundState, ERoundState::Rounding);
+    EXPECT_EQ(second.round.roundRemainTime, 45) << "the player must have the whole time of the turn";
+    server.advanceTime(20);
+    EXPECT_EQ(second.pollEvents().roundData.roundRemainTime, 25);
 
-    // Whoever never says that he has played holds nobody up.
-    ASSERT_EQ(second.draw(second.anyLine()).errorCode, 0);
-    first.poll();
-    first.played();
-    for (int i = 0; i < 12; ++i) server.pass(5), first.poll();
+    // A client that never confirms doesn't hold up the fight.
+    ASSERT_EQ(second.playLine(second.findLine()).errorCode, 0);
+    first.pollEvents();
+    first.confirmPlayback();
+    for (int i = 0; i < 12; ++i) server.advanceTime(5), first.pollEvents();
     EXPECT_TRUE(first.round.roundState == ERoundState::Rounding || first.round.roundId > 3);
 }
 
-TEST(Fight, WhoHasGoneIsAnnouncedAndHasLessTime) {
+TEST(Fight, ADisconnectedRivalIsShownAndHasLessTime) {
     TestServer server;
     Pair pair(server);
-    Fighter &gone = pair.mover(), &waiting = pair.other();
+    Fighter &absent = pair.mover(), &waiting = pair.other();
     const auto wait = [&](int seconds) {
-        for (int i = 0; i < seconds; ++i) server.pass(1), waiting.poll();
+        for (int i = 0; i < seconds; ++i) server.advanceTime(1), waiting.pollEvents();
     };
     wait(13);
-    EXPECT_FALSE(waiting.missesRival);
+    EXPECT_FALSE(waiting.isRivalDisconnected);
     wait(4);
-    EXPECT_TRUE(waiting.missesRival);
+    EXPECT_TRUE(waiting.isRivalDisconnected);
     EXPECT_LE(waiting.round.roundRemainTime, 10);
-    gone.poll();
+    absent.pollEvents();
     wait(1);
-    EXPECT_FALSE(waiting.missesRival) << "he is back";
-    EXPECT_GT(waiting.round.roundRemainTime, 20) << "and has his time";
-    EXPECT_EQ(waiting.batches, 0);
+    EXPECT_FALSE(waiting.isRivalDisconnected) << "the rival is connected again";
+    EXPECT_GT(waiting.round.roundRemainTime, 20) << "and must have the usual time again";
+    EXPECT_EQ(waiting.batchCount, 0);
     wait(30);
-    EXPECT_EQ(waiting.batches, 1);
+    EXPECT_EQ(waiting.batchCount, 1);
     EXPECT_TRUE(waiting.isMover());
 }
 
-TEST(Fight, LateLinesAreTooLate) {
+TEST(Fight, ALineAfterTheEndOfTheTurnIsRefused) {
     TestServer server;
     Pair pair(server);
     Fighter& late = pair.mover();
-    const std::string line = late.anyLine();
-    server.pass(50);
-    EXPECT_EQ(late.draw(line).errorCode, refused);
-    EXPECT_EQ(late.poll().roundEventList.size() > 0, true) << "he hears that his turn is over";
+    const std::string line = late.findLine();
+    server.advanceTime(50);
+    EXPECT_EQ(late.playLine(line).errorCode, refused);
+    EXPECT_EQ(late.pollEvents().roundEventList.size() > 0, true) << "the next poll must report the end of the turn";
     EXPECT_FALSE(late.isMover());
 }
 
-TEST(Fight, WhoComesBackFindsItAsItStands) {
+TEST(Fight, ARestartedClientCanContinueTheFight) {
     TestServer server;
     Pair pair(server);
     pair.turn();
     pair.turn();
     const std::string room = pair.ann.room;
-    Fighter back(server, "ann");  // another start of her game
-    back.room = room;
-    EXPECT_EQ(back.ask<GC_Fight_Query_Rspd>(back.about<CG_Fight_Query_Rqst>()).isFighting, 1);
-    EXPECT_EQ(back.load().roundData.roundEventId, 2);
-    EXPECT_EQ(back.poll().roundEventList.size(), 0u);
-    if (back.isMover()) {
-        EXPECT_EQ(back.draw(back.anyLine()).errorCode, 0);
+    Fighter restarted(server, "ann");  // Ann's game after a restart
+    restarted.room = room;
+    EXPECT_EQ(restarted.ask<GC_Fight_Query_Rspd>(restarted.roomRequest<CG_Fight_Query_Rqst>()).isFighting, 1);
+    EXPECT_EQ(restarted.loadBoard().roundData.roundEventId, 2);
+    EXPECT_EQ(restarted.pollEvents().roundEventList.size(), 0u);
+    if (restarted.isMover()) {
+        EXPECT_EQ(restarted.playLine(restarted.findLine()).errorCode, 0);
     }
 }
 
-TEST(Fight, EndsByItselfWhenBothHaveLeft) {
+TEST(Fight, AFightWithoutPlayersEndsByItself) {
     TestServer server;
     Pair pair(server);
-    server.pass(10 * 60);
-    const auto mayGoBack = [&] {
-        pair.ann.ask<GC_Fight_Query_Rspd>(pair.ann.about<CG_Fight_Query_Rqst>());
-        return pair.ann.last<GC_Fight_Query_Rspd>()->isFighting;
+    server.advanceTime(10 * 60);
+    const auto canReturn = [&] {
+        pair.ann.ask<GC_Fight_Query_Rspd>(pair.ann.roomRequest<CG_Fight_Query_Rqst>());
+        return pair.ann.received<GC_Fight_Query_Rspd>()->isFighting;
     };
-    EXPECT_EQ(mayGoBack(), 1) << "she hasn't seen how it ended";
-    // A board that was loaded after the end says so with the next question.
-    pair.ann.load();
-    ASSERT_EQ(pair.ann.poll().roundEventList.size(), 1u);
+    EXPECT_EQ(canReturn(), 1) << "Ann hasn't seen the end yet";
+    // A client that loads the board after the end learns of the end with its next poll.
+    pair.ann.loadBoard();
+    ASSERT_EQ(pair.ann.pollEvents().roundEventList.size(), 1u);
     EXPECT_TRUE(pair.ann.end);
-    EXPECT_EQ(pair.ann.poll().roundEventList.size(), 0u) << "once";
-    pair.ann.ask<GC_Fight_Result_Rspd>(pair.ann.about<CG_Fight_Result_Rqst>());
-    EXPECT_EQ(mayGoBack(), 0);
+    EXPECT_EQ(pair.ann.pollEvents().roundEventList.size(), 0u) << "the end must be reported only once";
+    pair.ann.ask<GC_Fight_Result_Rspd>(pair.ann.roomRequest<CG_Fight_Result_Rqst>());
+    EXPECT_EQ(canReturn(), 0);
 }
 
-TEST(Fight, RewardsComeOnce) {
+TEST(Fight, RewardsArePaidOnce) {
     TestServer server;
     Pair pair(server);
-    pair.turn();  // giving up is possible from round 2 on
+    pair.turn();  // players can give up from round 2 on
     Fighter &loser = pair.mover(), &winner = pair.other();
-    winner.debug("runes 200");
+    winner.runDebugCommand("runes 200");
     const GC_User_Data_Rspd before = winner.data();
-    ASSERT_EQ(loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>()).errorCode, 0);
-    winner.poll();
+    ASSERT_EQ(loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>()).errorCode, 0);
+    winner.pollEvents();
     ASSERT_TRUE(winner.end);
     EXPECT_EQ(winner.end->winnerUserId, winner.id);
     EXPECT_EQ(winner.end->targetGiveUp, EForfeit::GaveUp);
@@ -471,48 +477,49 @@ TEST(Fight, RewardsComeOnce) {
     const GC_Fight_Result_Rspd result = winner.result();
     EXPECT_EQ(result.isWin, 1);
     EXPECT_EQ(result.cup, 30);
-    EXPECT_EQ(result.coin, 20) << "twice 10 for a beginner";
-    EXPECT_EQ(result.coinDetail, "1_20") << "and nothing from a subscription that he doesn't have";
-    EXPECT_EQ(result.spriteCountLimit, 1) << "his pouch is full";
+    EXPECT_EQ(result.coin, 20) << "10, doubled for new players";
+    EXPECT_EQ(result.coinDetail, "1_20") << "nothing may come from a subscription that the player doesn't have";
+    EXPECT_EQ(result.spriteCountLimit, 1) << "the player has as many runes as possible";
     EXPECT_EQ(result.spriteGreen + result.spriteRed + result.spriteBlue + result.spriteYellow, 0);
     EXPECT_NE(result.chestId, 0);
-    EXPECT_EQ(winner.answers.back()->GetCMD(), GC_Fight_Result_Rspd::wCmd)
-        << "the window shows what the pushes changed";
-    const int inChest = winner.goldInChests();
+    EXPECT_EQ(winner.replies.back()->GetCMD(), GC_Fight_Result_Rspd::wCmd)
+        << "the result must come after the pushes, as its window shows the changed data";
+    const int chestGold = winner.goldInOpenedChests();
     EXPECT_EQ(winner.result().fightId, result.fightId);
     const GC_User_Data_Rspd after = winner.data();
     EXPECT_EQ(after.cup, before.cup + 30);
     EXPECT_EQ(after.rank, 2);
-    EXPECT_EQ(after.coin, before.coin + 20 + 50 + inChest) << "and 50 for the new rank";
+    EXPECT_EQ(after.coin, before.coin + 20 + 50 + chestGold)
+        << "20 from the fight, 50 for the new rank, and the gold of its chest";
     EXPECT_EQ(after.fightRewardCount, 1);
     EXPECT_EQ(winner.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList[1].chestId, result.chestId);
 
     EXPECT_EQ(loser.result().isWin, 0);
-    EXPECT_EQ(loser.result().cup, 0) << "beginners lose none";
+    EXPECT_EQ(loser.result().cup, 0) << "new players lose no cups";
 }
 
-TEST(Fight, TalentsBringMoreGoldAndTellOfIt) {
+TEST(Fight, TalentsRaiseTheGoldAndTheResultShowsHowMuch) {
     TestServer server;
     Pair pair(server);
     pair.turn();
     CG_Talent_LevelUp_Rqst sharpEye;
     sharpEye.talentId = 60031;
     ASSERT_EQ(pair.other().ask<GC_Talent_LevelUp_Rspd>(sharpEye).errorCode, 0);
-    pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().about<CG_Fight_GiveUp_Rqst>());
+    pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().roomRequest<CG_Fight_GiveUp_Rqst>());
     const GC_Fight_Result_Rspd result = pair.other().result();
-    EXPECT_EQ(result.coin, 21) << "2% of 20, and at least one";
+    EXPECT_EQ(result.coin, 21) << "2% more than 20, but at least one more";
     EXPECT_EQ(result.coinDetail, "1_20,4_1");
 }
 
-TEST(Fight, SubscribersGetMoreAndSeeHowMuch) {
+TEST(Fight, SubscribersGetMoreGoldAndTheResultShowsHowMuch) {
     TestServer server;
     Pair pair(server);
     pair.turn();
     Fighter& winner = pair.other();
-    winner.debug("favours 30010");
-    pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().about<CG_Fight_GiveUp_Rqst>());
+    winner.runDebugCommand("favours 30010");
+    pair.mover().ask<GC_Fight_GiveUp_Rspd>(pair.mover().roomRequest<CG_Fight_GiveUp_Rqst>());
     const GC_Fight_Result_Rspd result = winner.result();
-    EXPECT_EQ(result.coin, 24) << "twice 10, and 20% on top";
+    EXPECT_EQ(result.coin, 24) << "10 doubled, and 20% more";
     EXPECT_EQ(result.coinDetail, "1_10,2_14");
     const MonthCardStatus card = winner.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus;
     EXPECT_EQ(card.fightWinCount, 1);
@@ -520,56 +527,56 @@ TEST(Fight, SubscribersGetMoreAndSeeHowMuch) {
     EXPECT_EQ(card.rewardList[0].count, 14);
 }
 
-TEST(Fight, WhoNeverAsksIsCountedAllTheSame) {
+TEST(Fight, RewardsArePaidThoughThePlayerNeverRequestsTheResult) {
     TestServer server;
     Pair pair(server);
     pair.turn();
     Fighter &loser = pair.mover(), &winner = pair.other();
-    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
-    server.pass(300);
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>());
+    server.advanceTime(300);
     EXPECT_EQ(winner.data().cup, 30);
     EXPECT_EQ(winner.result().cup, 30);
     EXPECT_EQ(winner.data().cup, 30);
 }
 
-// A feature that fails for one player when his fight is counted.
-static std::string stumblerInAFight;
-static void stumbleInAFight(server::Context&, const server::FightEnd& end) {
-    if (end.player.id != stumblerInAFight) return;
-    stumblerInAFight.clear();
+// A feature that fails once, when a fight of this player is paid.
+static std::string failingPlayer;
+static void failForOnePlayer(server::Context&, const server::PaidFight& end) {
+    if (end.player.id != failingPlayer) return;
+    failingPlayer.clear();
     throw std::runtime_error("a trial");
 }
-static const server::AtFightEnd stumblingFights{&stumbleInAFight};
+static const server::AtFightPaid failingPayment{&failForOnePlayer};
 
-TEST(Fight, IsCountedThoughAnotherCantBe) {
+TEST(Fight, AFightIsPaidThoughAnotherPaymentFails) {
     TestServer server;
     Fighter ann(server, "ann"), ben(server, "ben");
     for (Fighter* one : {&ann, &ben}) {
-        one->meetBot();
-        one->poll();
+        one->startFightWithBot();
+        one->pollEvents();
     }
     CG_Fight_GmCmd_Rqst win;
     win.cmd = "win";
-    server.pass(20);  // his turn has begun
-    for (Fighter* one : {&ann, &ben}) one->poll();
+    server.advanceTime(20);  // Ben's turn has begun
+    for (Fighter* one : {&ann, &ben}) one->pollEvents();
     ben.post(win.GetCMD(), Codec::EncodeRequest(win));
-    stumblerInAFight = ben.id;
-    server.pass(5 * 3600);  // the bot has beaten Ann, and Ben's win is due
+    failingPlayer = ben.id;
+    server.advanceTime(5 * 3600);  // enough for the bot to beat Ann, and for both fights to be paid
     ann.data();
-    EXPECT_EQ(stumblerInAFight, "") << "his win was due";
+    EXPECT_EQ(failingPlayer, "") << "the payment of Ben's win must have failed once";
     EXPECT_GT(ann.result().fightId, 0);
     EXPECT_GT(ben.result().fightId, 0);
 }
 
-// One has played the last blow and asks what he won; the other hears of the end from the next server.
-TEST(Fight, WhatWasWonOutlivesTheServer) {
-    KeptServer server;
+// The server restarts after the loser has given up, before the winner knows it.
+TEST(Fight, RewardsSurviveAServerRestart) {
+    RestartableServer server;
     Pair pair(*server);
     pair.turn();
     Fighter &loser = pair.mover(), &winner = pair.other();
-    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>());
     server.restart();
-    winner.poll();
+    winner.pollEvents();
     ASSERT_TRUE(winner.end);
     EXPECT_EQ(winner.end->winnerUserId, winner.id);
     const GC_Fight_Result_Rspd result = winner.result();
@@ -579,148 +586,148 @@ TEST(Fight, WhatWasWonOutlivesTheServer) {
     for (int i = 0; i < 2; ++i) {
         server.restart();
         EXPECT_EQ(winner.result().coin, result.coin);
-        EXPECT_EQ(winner.data().cup, 30) << "once";
+        EXPECT_EQ(winner.data().cup, 30) << "cups must be paid only once";
     }
 }
 
-// Also those whose clients noticed nothing: rounds, clocks and the rival's bot go on.
-TEST(Fight, GoesOnWhenTheServerStartsAnew) {
-    KeptServer server;
+// Clients don't notice the restart: rounds, remaining times and bots go on.
+TEST(Fight, FightsContinueAfterAServerRestart) {
+    RestartableServer server;
     Pair pair(*server);
     for (int i = 0; i < 3; ++i) pair.turn();
-    server->pass(12);
-    EXPECT_EQ(pair.mover().poll().roundData.roundRemainTime, 33);
-    const std::string before = pair.ann.board();
+    server->advanceTime(12);
+    EXPECT_EQ(pair.mover().pollEvents().roundData.roundRemainTime, 33);
+    const std::string before = pair.ann.boardText();
     server.restart();
-    EXPECT_EQ(pair.mover().poll().roundData.roundRemainTime, 33);
-    EXPECT_EQ(pair.ann.board(), before);
+    EXPECT_EQ(pair.mover().pollEvents().roundData.roundRemainTime, 33);
+    EXPECT_EQ(pair.ann.boardText(), before);
     pair.turn();
-    EXPECT_EQ(pair.ben.batches, 4);
+    EXPECT_EQ(pair.ben.batchCount, 4);
 
     Fighter cem(*server, "cem");
-    cem.meetBot();
-    cem.poll();
+    cem.startFightWithBot();
+    cem.pollEvents();
     server.restart();
-    for (int second = 0; cem.batches < 3 && second < 200; ++second) {
-        server->pass(1);
-        const int batches = cem.batches;
-        if (cem.mayDraw()) {
-            EXPECT_EQ(cem.draw(cem.anyLine()).errorCode, 0);
+    for (int second = 0; cem.batchCount < 3 && second < 200; ++second) {
+        server->advanceTime(1);
+        const int batchCount = cem.batchCount;
+        if (cem.canDraw()) {
+            EXPECT_EQ(cem.playLine(cem.findLine()).errorCode, 0);
         } else {
-            cem.poll();
+            cem.pollEvents();
         }
-        if (cem.batches > batches) cem.played();
+        if (cem.batchCount > batchCount) cem.confirmPlayback();
     }
-    EXPECT_EQ(cem.batches, 3);
+    EXPECT_EQ(cem.batchCount, 3);
 }
 
-TEST(Fight, WhoComesBackToAnotherServerHasWhatHeWon) {
-    KeptServer server;
+TEST(Fight, ALoginAfterAServerRestartPaysTheWin) {
+    RestartableServer server;
     Pair pair(*server);
     pair.turn();
     Fighter &loser = pair.mover(), &winner = pair.other();
-    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>());
     server.restart();
-    EXPECT_EQ(winner.data().cup, 0) << "nobody has seen it yet";
+    EXPECT_EQ(winner.data().cup, 0) << "the win isn't paid before the player returns";
     winner.logIn(&winner == &pair.ann ? "ann" : "ben");
     EXPECT_EQ(winner.data().cup, 30);
 }
 
-TEST(Fight, WhoLeavesBeforeTheResultFindsTheChestOfHisNewRank) {
+TEST(Fight, AWinnerWhoLeavesBeforeTheResultGetsTheRankChestByMail) {
     TestServer server;
     Pair pair(server);
     pair.turn();
     Fighter &loser = pair.mover(), &winner = pair.other();
-    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>());
     winner.logIn(&winner == &pair.ann ? "ann" : "ben");
     int chests = 0;
     for (const OneMail& letter : winner.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList)
         for (const OneItem& gift : letter.itemList) chests += gift.itemId == 10109 ? gift.count : 0;
-    EXPECT_EQ(chests, 1) << "of his new rank";
+    EXPECT_EQ(chests, 1) << "the chest of the new rank must come by mail";
 }
 
-TEST(Fight, ChatReachesTheOtherOnce) {
+TEST(Fight, AnEmojiReachesTheRivalOnce) {
     TestServer server;
     Pair pair(server);
-    const auto say = [&](int emoji) {
-        CG_Fight_Chat_Rqst request = pair.ann.about<CG_Fight_Chat_Rqst>();
+    const auto sendEmoji = [&](int emoji) {
+        CG_Fight_Chat_Rqst request = pair.ann.roomRequest<CG_Fight_Chat_Rqst>();
         request.emoji = emoji;
         return pair.ann.ask<GC_Fight_Chat_Rspd>(request).errorCode;
     };
-    EXPECT_EQ(say(2), 0);
-    EXPECT_EQ(say(3), refused) << "too soon";
-    server.pass(4);
-    EXPECT_EQ(say(77), refused);
-    const GC_Fight_Refresh_Rspd heard = pair.ben.poll();
-    EXPECT_EQ(heard.chatUserId, pair.ann.id);
-    EXPECT_EQ(heard.emoji, 2);
-    EXPECT_EQ(pair.ben.poll().chatUserId, "");
-    EXPECT_EQ(pair.ann.poll().chatUserId, "") << "her own";
+    EXPECT_EQ(sendEmoji(2), 0);
+    EXPECT_EQ(sendEmoji(3), refused) << "the next emoji must wait a few seconds";
+    server.advanceTime(4);
+    EXPECT_EQ(sendEmoji(77), refused);
+    const GC_Fight_Refresh_Rspd refresh = pair.ben.pollEvents();
+    EXPECT_EQ(refresh.chatUserId, pair.ann.id);
+    EXPECT_EQ(refresh.emoji, 2);
+    EXPECT_EQ(pair.ben.pollEvents().chatUserId, "");
+    EXPECT_EQ(pair.ann.pollEvents().chatUserId, "") << "players must not receive their own emojis";
 }
 
-TEST(Fight, EachChoosesForTwoColoursAndTheOtherGetsTheRest) {
+TEST(Fight, InADraftEachPlayerChoosesTwoHeroesAndTheRivalGetsTheOthers) {
     TestServer server;
     Pair pair(server, EMatchType::ChooseHero);
-    const ChooseHeroData draft = pair.ann.load().chooseHeroData;
+    const ChooseHeroData draft = pair.ann.loadBoard().chooseHeroData;
     EXPECT_EQ(draft.isChoosing, 1);
     const ChooseHero slots[] = {draft.heroColour1, draft.heroColour2, draft.heroColour3, draft.heroColour4};
-    const auto choose = [&](Fighter& who, int colour, int heroId) {
-        CG_Fight_ChooseHero_Rqst request = who.about<CG_Fight_ChooseHero_Rqst>();
+    const auto choose = [&](Fighter& client, int colour, int heroId) {
+        CG_Fight_ChooseHero_Rqst request = client.roomRequest<CG_Fight_ChooseHero_Rqst>();
         request.colour = colour;
         request.heroId = heroId;
-        return who.ask<GC_Fight_ChooseHero_Rspd>(request).errorCode;
+        return client.ask<GC_Fight_ChooseHero_Rspd>(request).errorCode;
     };
-    EXPECT_EQ(pair.ann.poll().roundData.roundState, ERoundState::RoundPrepare);
+    EXPECT_EQ(pair.ann.pollEvents().roundData.roundState, ERoundState::RoundPrepare);
     for (int colour = 1; colour <= 4; ++colour) {
         const ChooseHero& slot = slots[colour - 1];
-        Fighter &mine = slot.userId == pair.ann.id ? pair.ann : pair.ben,
-                &other = &mine == &pair.ann ? pair.ben : pair.ann;
+        Fighter &owner = slot.userId == pair.ann.id ? pair.ann : pair.ben,
+                &other = &owner == &pair.ann ? pair.ben : pair.ann;
         EXPECT_EQ(choose(other, colour, slot.heroId1), refused);
-        EXPECT_EQ(choose(mine, colour, 20099), refused);
-        EXPECT_EQ(choose(mine, colour, slot.heroId2), 0);
-        EXPECT_EQ(choose(mine, colour, slot.heroId1), refused) << "twice";
+        EXPECT_EQ(choose(owner, colour, 20099), refused);
+        EXPECT_EQ(choose(owner, colour, slot.heroId2), 0);
+        EXPECT_EQ(choose(owner, colour, slot.heroId1), refused) << "a player can't choose twice for one colour";
     }
-    EXPECT_EQ(pair.ann.poll().roundData.roundState, ERoundState::Rounding);
-    const GC_Fight_Data_Rspd data = pair.ann.load();
+    EXPECT_EQ(pair.ann.pollEvents().roundData.roundState, ERoundState::Rounding);
+    const GC_Fight_Data_Rspd data = pair.ann.loadBoard();
     EXPECT_EQ(data.chooseHeroData.isChoosing, 0);
     const int firstOwner = slots[0].userId == data.userList[0].userId ? 0 : 1;
     EXPECT_EQ(data.userList[static_cast<size_t>(firstOwner)].heroList[0].heroId, slots[0].heroId2);
     EXPECT_EQ(data.userList[static_cast<size_t>(1 - firstOwner)].heroList[0].heroId, slots[0].heroId1);
 }
 
-TEST(Fight, TheOpeningNeedsNoRival) {
+TEST(Fight, TheTutorialsFirstFightNeedsNoRival) {
     TestServer server;
     Fighter ann(server, "ann");
-    EXPECT_EQ(ann.load().slotList.size(), 50u);
+    EXPECT_EQ(ann.loadBoard().slotList.size(), 50u);
     CG_User_SetGuide_Rqst guide;
     guide.guideId = 10;
     guide.guideGroup = 1;
     const int runes = ann.data().runeData.spriteRed;
     ann.ask<GC_User_SetGuide_Rspd>(guide);
     ann.ask<GC_User_SetGuide_Rspd>(CG_User_SetGuide_Rqst(guide));
-    EXPECT_EQ(ann.data().runeData.spriteRed, runes + 5) << "once";
-    const auto deeds = ann.ask<GC_Achievement_Data_Rspd>(CG_Achievement_Data_Rqst()).achievementList;
-    const auto wins = std::ranges::find(deeds, 101, &AchievementItem::achievementId);
-    ASSERT_NE(wins, deeds.end());
-    EXPECT_EQ(wins->state, EAchievementState::Achieved) << "it was his first fight, and he has won it";
-    EXPECT_NE(ann.load().errorCode, 0);
+    EXPECT_EQ(ann.data().runeData.spriteRed, runes + 5) << "the tutorial's reward must be given only once";
+    const auto achievements = ann.ask<GC_Achievement_Data_Rspd>(CG_Achievement_Data_Rqst()).achievementList;
+    const auto wins = std::ranges::find(achievements, 101, &AchievementItem::achievementId);
+    ASSERT_NE(wins, achievements.end());
+    EXPECT_EQ(wins->state, EAchievementState::Achieved) << "the tutorial's fight must count as a win";
+    EXPECT_NE(ann.loadBoard().errorCode, 0);
 }
 
-TEST(Fight, LostCupsComeBackForGemsOnce) {
+TEST(Fight, AnAdvertRestoresLostCupsOnce) {
     TestServer server;
     Pair pair(server);
-    for (Fighter* one : {&pair.ann, &pair.ben}) one->debug("cup 500");
+    for (Fighter* one : {&pair.ann, &pair.ben}) one->runDebugCommand("cup 500");
     pair.turn();
     Fighter& loser = pair.mover();
-    loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>());
+    loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>());
     const GC_Fight_Result_Rspd result = loser.result();
     EXPECT_LT(result.cup, 0);
     ASSERT_EQ(result.cupRankProtect.cupRankProtectType, ECupRankProtectType::AdCupProtect);
     CG_Fight_Protect_Rqst protect;
     protect.cupRankProtectType = ECupRankProtectType::GemCupProtect;
-    EXPECT_EQ(loser.ask<GC_Fight_Protect_Rspd>(protect).errorCode, refused) << "that wasn't offered";
+    EXPECT_EQ(loser.ask<GC_Fight_Protect_Rspd>(protect).errorCode, refused) << "only an advert was offered";
 
-    const auto watch = [&] {
+    const auto watchAdvert = [&] {
         CG_Ad_Start_Rqst start;
         CG_Ad_End_Rqst end;
         start.adType = end.adType = EAdType::AdCupProtect;
@@ -728,22 +735,22 @@ TEST(Fight, LostCupsComeBackForGemsOnce) {
         loser.ask<GC_Ad_End_Rspd>(end);
     };
     EXPECT_EQ(loser.data().cup, 500 + result.cup);
-    watch();
+    watchAdvert();
     EXPECT_EQ(loser.data().cup, 500);
-    watch();
+    watchAdvert();
     EXPECT_EQ(loser.data().cup, 500);
 }
 
-TEST(Fight, GemsBringCupsBackTwiceADay) {
+TEST(Fight, GemsRestoreLostCupsTwiceADay) {
     TestServer server;
     Fighter ann(server, "ann");
-    ann.debug("cup 500"), ann.debug("gem 100");
+    ann.runDebugCommand("cup 500"), ann.runDebugCommand("gem 100");
     int paid = 0;
     bool isOffered = true;
     for (int fight = 0; isOffered && fight < 20; ++fight) {
-        ann.meetBot();
-        ann.poll();
-        ann.poll();
+        ann.startFightWithBot();
+        ann.pollEvents();
+        ann.pollEvents();
         CG_Fight_GmCmd_Rqst lose;
         lose.cmd = "lose";
         ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
@@ -764,42 +771,43 @@ TEST(Fight, GemsBringCupsBackTwiceADay) {
     EXPECT_LT(ann.data().cup, 500);
 }
 
-// A high rank may be new to him, and practice is there to learn.
-TEST(Fight, PracticesWithAPartnerWhoIsNoStronger) {
+// Training is there to learn, and a player may have a high rank for the first time.
+TEST(Fight, TheTrainingPartnerIsNoStronger) {
     TestServer server;
     Fighter ann(server, "ann");
-    ann.debug("cup 2000");
-    ann.meetBot(EMatchType::Training);
-    const GC_Fight_Data_Rspd fight = ann.load();
+    ann.runDebugCommand("cup 2000");
+    ann.startFightWithBot(EMatchType::Training);
+    const GC_Fight_Data_Rspd fight = ann.loadBoard();
     ASSERT_EQ(fight.userList.size(), 2u);
     EXPECT_EQ(fight.userList[0].maxHp, fight.userList[1].maxHp);
 }
 
-// Every kind that the client can ask for is played to its end against a bot.
-struct Kind {
+// All fight types that a client can ask for, against a bot.
+struct FightTypeCase {
     EMatchType type;
     int heroId = 0;
-    friend void PrintTo(const Kind& one, std::ostream* out) { *out << static_cast<int>(one.type); }
+    friend void PrintTo(const FightTypeCase& one, std::ostream* out) { *out << static_cast<int>(one.type); }
 };
-class EachKind : public testing::TestWithParam<Kind> {};
+class FightTypes : public testing::TestWithParam<FightTypeCase> {};
 
-TEST_P(EachKind, IsPlayedToItsEnd) {
+TEST_P(FightTypes, CanBePlayedToTheEnd) {
     TestServer server;
     Fighter ann(server, "ann");
 
-    for (int level = 1; GetParam().heroId && level < 3; ++level) ann.debug("hero " + std::to_string(GetParam().heroId));
-    ann.meetBot(GetParam().type, GetParam().heroId);
+    for (int level = 1; GetParam().heroId && level < 3; ++level)
+        ann.runDebugCommand("hero " + std::to_string(GetParam().heroId));
+    ann.startFightWithBot(GetParam().type, GetParam().heroId);
     ASSERT_FALSE(ann.room.empty());
-    EXPECT_EQ(ann.found.matchType, GetParam().type);
-    EXPECT_EQ(ann.found.selfHeroList.size(), 4u);
+    EXPECT_EQ(ann.searchResult.matchType, GetParam().type);
+    EXPECT_EQ(ann.searchResult.selfHeroList.size(), 4u);
     for (int second = 0; !ann.end && second < 3600; ++second) {
-        server.pass(1);
-        const int batches = ann.batches;
-        if (ann.mayDraw())
-            ASSERT_EQ(ann.draw(ann.anyLine()).errorCode, 0);
+        server.advanceTime(1);
+        const int batchCount = ann.batchCount;
+        if (ann.canDraw())
+            ASSERT_EQ(ann.playLine(ann.findLine()).errorCode, 0);
         else
-            ann.poll();
-        if (ann.batches > batches) ann.played();
+            ann.pollEvents();
+        if (ann.batchCount > batchCount) ann.confirmPlayback();
     }
     ASSERT_TRUE(ann.end) << "round " << ann.round.roundId;
     const GC_Fight_Result_Rspd result = ann.result();
@@ -812,10 +820,12 @@ TEST_P(EachKind, IsPlayedToItsEnd) {
     EXPECT_EQ(result.fightUserInfo.heroTrialLv, GetParam().heroId ? result.isWin : 0);
 }
 
-INSTANTIATE_TEST_SUITE_P(Kinds, EachKind,
-                         testing::Values(Kind{EMatchType::Fight}, Kind{EMatchType::Training},
-                                         Kind{EMatchType::Challenge}, Kind{EMatchType::Mirror},
-                                         Kind{EMatchType::MysteryHero}, Kind{EMatchType::ChooseHero},
-                                         Kind{EMatchType::ExtraTime}, Kind{EMatchType::HeroTrial, 20002},
-                                         Kind{EMatchType::FreeBattle}, Kind{EMatchType::GuildTeamBattle},
-                                         Kind{EMatchType::Activity1}));
+INSTANTIATE_TEST_SUITE_P(All, FightTypes,
+                         testing::Values(FightTypeCase{EMatchType::Fight}, FightTypeCase{EMatchType::Training},
+                                         FightTypeCase{EMatchType::Challenge}, FightTypeCase{EMatchType::Mirror},
+                                         FightTypeCase{EMatchType::MysteryHero}, FightTypeCase{EMatchType::ChooseHero},
+                                         FightTypeCase{EMatchType::ExtraTime},
+                                         FightTypeCase{EMatchType::HeroTrial, 20002},
+                                         FightTypeCase{EMatchType::FreeBattle},
+                                         FightTypeCase{EMatchType::GuildTeamBattle},
+                                         FightTypeCase{EMatchType::Activity1}));

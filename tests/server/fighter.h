@@ -8,48 +8,48 @@
 #include "common/messages/fight.h"
 #include "common/messages/player.h"
 #include "common/round/round_events.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
-// A client in a fight: it keeps the board's numbers as the real one does, and plays all that it is told.
-class Fighter : public Caller {
+// A client that fights. It keeps the state of the fight and processes all events, as the real client does.
+class Fighter : public TestClient {
   public:
-    Fighter(TestServer& server, const std::string& login) : Caller(server, login), m_server(&server) {}
-    // On a server that is killed from time to time, whose clock is the machine's.
-    Fighter(const std::atomic<int>& port, const std::string& login) : Caller(port) { logIn(login); }
+    Fighter(TestServer& server, const std::string& login) : TestClient(server, login), m_server(&server) {}
+    // For a server that is killed and restarted during the test. Its time is that of the machine.
+    Fighter(const std::atomic<int>& port, const std::string& login) : TestClient(port) { logIn(login); }
 
-    std::string match(EMatchType type = EMatchType::Fight, int heroId = 0) {
-        if (type != EMatchType::Fight) debug("enter " + std::to_string(static_cast<int>(type)));
+    std::string startSearch(EMatchType type = EMatchType::Fight, int heroId = 0) {
+        if (type != EMatchType::Fight) runDebugCommand("enter " + std::to_string(static_cast<int>(type)));
         CG_Match_Register_Rqst request;
         request.matchType = type;
         request.heroId = heroId;
         return matchKey = ask<GC_Match_Register_Rspd>(request).matchKey;
     }
-    bool findsRival() {
+    bool fetchRival() {
         CG_Match_Result_Rqst request;
         request.matchKey = matchKey;
-        found = ask<GC_Match_Result_Rspd>(request);
-        if (found.matchResult == 1) room = found.roomKey;
-        return found.matchResult == 1 && !found.matchUserId.empty();
+        searchResult = ask<GC_Match_Result_Rspd>(request);
+        if (searchResult.matchResult == 1) room = searchResult.roomKey;
+        return searchResult.matchResult == 1 && !searchResult.matchUserId.empty();
     }
-    // Waits alone until a bot comes.
-    void meetBot(EMatchType type = EMatchType::Fight, int heroId = 0) {
-        match(type, heroId);
-        for (int i = 0; i < 20 && !findsRival(); ++i) m_server->pass(1);
-        load();
-        poll();
+    // Searches until a bot comes, and loads the board.
+    void startFightWithBot(EMatchType type = EMatchType::Fight, int heroId = 0) {
+        startSearch(type, heroId);
+        for (int i = 0; i < 20 && !fetchRival(); ++i) m_server->advanceTime(1);
+        loadBoard();
+        pollEvents();
     }
-    GC_Fight_Data_Rspd load() {
-        const GC_Fight_Data_Rspd data = ask<GC_Fight_Data_Rspd>(about<CG_Fight_Data_Rqst>());
+    GC_Fight_Data_Rspd loadBoard() {
+        const GC_Fight_Data_Rspd data = ask<GC_Fight_Data_Rspd>(roomRequest<CG_Fight_Data_Rqst>());
         if (data.errorCode == 0) round = data.roundData, slots = data.slotList;
         return data;
     }
-    std::string board() {
+    std::string boardText() {
         std::string all;
-        for (const FightSlot& slot : load().slotList) all += Codec::Encode(slot);
+        for (const FightSlot& slot : loadBoard().slotList) all += Codec::Encode(slot);
         return all;
     }
-    GC_Fight_Refresh_Rspd poll() {
-        CG_Fight_Refresh_Rqst request = about<CG_Fight_Refresh_Rqst>();
+    GC_Fight_Refresh_Rspd pollEvents() {
+        CG_Fight_Refresh_Rqst request = roomRequest<CG_Fight_Refresh_Rqst>();
         request.roundId = round.roundId;
         request.roundState = round.roundState;
         request.roundEventId = round.roundEventId;
@@ -57,47 +57,47 @@ class Fighter : public Caller {
         const GC_Fight_Refresh_Rspd news = ask<GC_Fight_Refresh_Rspd>(request);
         chatId = news.chatId;
         round = news.roundData;
-        take(news.roundEventList);
+        processEvents(news.roundEventList);
         return news;
     }
-    GC_Fight_RoundMove_Rspd draw(const std::string& line) {
-        CG_Fight_RoundMove_Rqst request = about<CG_Fight_RoundMove_Rqst>();
+    GC_Fight_RoundMove_Rspd playLine(const std::string& line) {
+        CG_Fight_RoundMove_Rqst request = roomRequest<CG_Fight_RoundMove_Rqst>();
         request.moveList = line;
         request.roundId = round.roundId;
         const GC_Fight_RoundMove_Rspd reply = ask<GC_Fight_RoundMove_Rspd>(request);
         if (reply.errorCode == 0) round = reply.roundData;
-        take(reply.roundEventList);
+        processEvents(reply.roundEventList);
         return reply;
     }
-    void played() { ask<GC_Fight_RoundEnd_Rspd>(about<CG_Fight_RoundEnd_Rqst>()); }
-    // From the board to the end, second by second. Whoever doesn't draw looks on.
-    void playToEnd(bool draws = true) {
-        load();
-        poll();
+    void confirmPlayback() { ask<GC_Fight_RoundEnd_Rspd>(roomRequest<CG_Fight_RoundEnd_Rqst>()); }
+    // Plays a fight from its first turn to its end. With `playsLines` false, the player misses all turns.
+    void playToEnd(bool playsLines = true) {
+        loadBoard();
+        pollEvents();
         for (int second = 0; !end && second < 3600; ++second) {
-            m_server->pass(1);
-            const int before = batches;
-            if (draws && mayDraw())
-                draw(anyLine());
+            m_server->advanceTime(1);
+            const int before = batchCount;
+            if (playsLines && canDraw())
+                playLine(findLine());
             else
-                poll();
-            if (batches > before) played();
+                pollEvents();
+            if (batchCount > before) confirmPlayback();
         }
     }
-    GC_Fight_Result_Rspd result() { return ask<GC_Fight_Result_Rspd>(about<CG_Fight_Result_Rqst>()); }
+    GC_Fight_Result_Rspd result() { return ask<GC_Fight_Result_Rspd>(roomRequest<CG_Fight_Result_Rqst>()); }
     GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     template <class Request>
-    Request about() const {
+    Request roomRequest() const {
         Request request;
         request.roomKey = room;
         return request;
     }
 
     bool isMover() const { return round.roundUserId == id; }
-    bool mayDraw() const { return isMover() && round.roundState == ERoundState::Rounding; }
-    // Three pieces that fit, as he sees the board now.
-    std::string anyLine() {
-        const GC_Fight_Data_Rspd seen = load();
+    bool canDraw() const { return isMover() && round.roundState == ERoundState::Rounding; }
+    // Returns a valid line of three pieces.
+    std::string findLine() {
+        const GC_Fight_Data_Rspd seen = loadBoard();
         int colours[5][5] = {};
         for (const FightSlot& slot : seen.slotList)
             if (const auto cell = BoardCell::Parse(slot.xy); cell && cell->y < 5)
@@ -105,20 +105,20 @@ class Fighter : public Caller {
         std::string line;
         for (int colour = 1; colour <= 4 && line.empty(); ++colour)
             for (int start = 0; start < 25 && line.empty(); ++start)
-                line = longer(colours, colour, {{start % 5, start / 5}});
+                line = extendToLine(colours, colour, {{start % 5, start / 5}});
         return line;
     }
 
     std::string matchKey, room;
-    GC_Match_Result_Rspd found;
+    GC_Match_Result_Rspd searchResult;
     RoundData round;
     std::vector<FightSlot> slots;
-    int chatId = 0, batches = 0;
-    bool missesRival = false;
+    int chatId = 0, batchCount = 0;
+    bool isRivalDisconnected = false;
     std::optional<RoundEvent_GameOver> end;
 
   private:
-    static std::string longer(const int (&colours)[5][5], int colour, std::vector<BoardCell> line) {
+    static std::string extendToLine(const int (&colours)[5][5], int colour, std::vector<BoardCell> line) {
         const BoardCell last = line.back();
         if (const int own = colours[last.x][last.y]; own != 0 && own != colour) return "";
         if (line.size() == 3) {
@@ -132,18 +132,18 @@ class Fighter : public Caller {
                 if (std::ranges::count(line, BoardCell{x, y})) continue;
                 std::vector<BoardCell> next = line;
                 next.push_back({x, y});
-                if (const std::string text = longer(colours, colour, next); !text.empty()) return text;
+                if (const std::string text = extendToLine(colours, colour, next); !text.empty()) return text;
             }
         return "";
     }
-    void take(const std::vector<RoundEvent>& events) {
+    void processEvents(const std::vector<RoundEvent>& events) {
         if (events.empty()) return;
         const ERoundEventType last = events.back().eventType;
         if (last == ERoundEventType::Disconnect || last == ERoundEventType::GiveUp) {
-            missesRival = last == ERoundEventType::Disconnect;
+            isRivalDisconnected = last == ERoundEventType::Disconnect;
             return;
         }
-        ++batches;
+        ++batchCount;
         EXPECT_TRUE(last == ERoundEventType::RoundChange || last == ERoundEventType::GameOver)
             << "a batch ends with " << RoundEventName(last);
         RoundEvent_GameOver over;

@@ -1,4 +1,4 @@
-// Friends and their invitations over the wire: both sides always learn how it ended.
+// Friends, and invitations to a fight: both players always learn how an invitation ended.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -20,48 +20,49 @@ class Friend : public Fighter {
         return ask<GC_Friend_FightRequest_Rspd>(request).errorCode;
     }
     template <class Request, class Reply>
-    int answer(const std::string& id) {
+    int respond(const std::string& id) {
         Request request;
         request.userId = id;
         return ask<Reply>(request).errorCode;
     }
-    int accept(const std::string& id) { return answer<CG_Friend_FightAccept_Rqst, GC_Friend_FightAccept_Rspd>(id); }
-    int reject(const std::string& id) { return answer<CG_Friend_FightReject_Rqst, GC_Friend_FightReject_Rspd>(id); }
-    int cancel(const std::string& id) { return answer<CG_Friend_FightCancel_Rqst, GC_Friend_FightCancel_Rspd>(id); }
-    // As the client does it: a heartbeat, and the next news if there is some.
-    GC_Friend_FightEvent_Rspd news() {
+    int accept(const std::string& id) { return respond<CG_Friend_FightAccept_Rqst, GC_Friend_FightAccept_Rspd>(id); }
+    int reject(const std::string& id) { return respond<CG_Friend_FightReject_Rqst, GC_Friend_FightReject_Rspd>(id); }
+    int cancel(const std::string& id) { return respond<CG_Friend_FightCancel_Rqst, GC_Friend_FightCancel_Rspd>(id); }
+    // Does the same as the client: sends a heartbeat, and loads the next event about invitations if there is one.
+    GC_Friend_FightEvent_Rspd fetchEvent() {
         if (ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst()).friendEvent == 0) return {};
         CG_Friend_FightEvent_Rqst request;
-        request.eventTime = heard;
+        request.eventTime = lastEventTime;
         const auto event = ask<GC_Friend_FightEvent_Rspd>(request);
-        heard = event.eventTime;
+        lastEventTime = event.eventTime;
         return event;
     }
     std::vector<FriendInfo> friends() { return ask<GC_Friend_Data_Rspd>(CG_Friend_Data_Rqst()).friendList; }
-    int heard = 0;
+    int lastEventTime = 0;
 };
 
-// The last one gives up on his first turn when he may.
-void loseSoon(TestServer& server, std::vector<Friend*> players) {
+// Plays until the last of these players may give up, and lets them do so.
+void giveUpSoon(TestServer& server, std::vector<Friend*> players) {
     Friend& loser = *players.back();
-    const auto givesUp = [&] {
-        return loser.mayDraw() && loser.ask<GC_Fight_GiveUp_Rspd>(loser.about<CG_Fight_GiveUp_Rqst>()).errorCode == 0;
+    const auto giveUp = [&] {
+        return loser.canDraw() &&
+               loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>()).errorCode == 0;
     };
     int seconds = 0;
-    for (; !givesUp() && seconds < 60; ++seconds) {
+    for (; !giveUp() && seconds < 60; ++seconds) {
         for (Friend* one : players) {
-            if (one->mayDraw()) one->draw(one->anyLine());
-            one->played();
+            if (one->canDraw()) one->playLine(one->findLine());
+            one->confirmPlayback();
         }
-        server.pass(1);
-        for (Friend* one : players) one->poll();
+        server.advanceTime(1);
+        for (Friend* one : players) one->pollEvents();
     }
     EXPECT_LT(seconds, 60);
-    for (Friend* one : players) one->poll();
+    for (Friend* one : players) one->pollEvents();
 }
 
-struct Street {
-    explicit Street(int residents = 0) : server(options(residents)) {}
+struct TwoFriends {
+    explicit TwoFriends(int residents = 0) : server(options(residents)) {}
     static server::Options options(int residents) {
         server::Options options = TestServer::options();
         options.residents = residents;
@@ -74,152 +75,153 @@ struct Street {
 
 }  // namespace
 
-TEST(Friends, SeeEachOtherAndPlayWithoutPayingCups) {
-    Street street;
-    Friend &ann = street.ann, &ben = street.ben;
-    for (Friend* one : {&ann, &ben}) one->debug("cup 500");
+TEST(Friends, CanFightEachOtherWithoutWinningOrLosingCups) {
+    TwoFriends twoFriends;
+    Friend &ann = twoFriends.ann, &ben = twoFriends.ben;
+    for (Friend* one : {&ann, &ben}) one->runDebugCommand("cup 500");
     ASSERT_EQ(ann.friends().size(), 1u);
     EXPECT_EQ(ann.friends()[0].userId, ben.id);
     EXPECT_EQ(ann.friends()[0].onlineTime, 0);
 
     ASSERT_EQ(ann.invite(ben.id), 0);
-    EXPECT_EQ(ann.news().eventType, EFriendEvent::FightInvite);
-    const GC_Friend_FightEvent_Rspd knock = ben.news();
-    EXPECT_EQ(knock.eventType, EFriendEvent::FightBeInvite);
-    EXPECT_EQ(knock.inviteFriend.userId, ann.id);
-    EXPECT_EQ(ben.news().eventType, static_cast<EFriendEvent>(9)) << "told once, and the invitation stays";
+    EXPECT_EQ(ann.fetchEvent().eventType, EFriendEvent::FightInvite);
+    const GC_Friend_FightEvent_Rspd invitation = ben.fetchEvent();
+    EXPECT_EQ(invitation.eventType, EFriendEvent::FightBeInvite);
+    EXPECT_EQ(invitation.inviteFriend.userId, ann.id);
+    EXPECT_EQ(ben.fetchEvent().eventType, static_cast<EFriendEvent>(9))
+        << "an invitation must be reported once and stay open";
 
     ASSERT_EQ(ben.accept(ann.id), 0);
-    const auto* started = ben.last<GC_Friend_FightEvent_Rspd>();
-    ASSERT_TRUE(started) << "right behind the answer";
+    const auto* started = ben.received<GC_Friend_FightEvent_Rspd>();
+    ASSERT_TRUE(started) << "the event must come together with the reply";
     EXPECT_EQ(started->eventType, EFriendEvent::FightAccept);
-    const GC_Friend_FightEvent_Rspd accepted = ann.news();
+    const GC_Friend_FightEvent_Rspd accepted = ann.fetchEvent();
     EXPECT_EQ(accepted.eventType, EFriendEvent::FightAccept);
     EXPECT_EQ(accepted.matchKey, started->matchKey);
 
     for (Friend* one : {&ann, &ben}) {
         one->matchKey = accepted.matchKey;
-        EXPECT_TRUE(one->findsRival());
-        EXPECT_EQ(one->load().errorCode, 0);
+        EXPECT_TRUE(one->fetchRival());
+        EXPECT_EQ(one->loadBoard().errorCode, 0);
     }
     EXPECT_EQ(ann.room, ben.room);
-    for (Friend* one : {&ann, &ben}) one->poll();
-    loseSoon(street.server, {&ann, &ben});
+    for (Friend* one : {&ann, &ben}) one->pollEvents();
+    giveUpSoon(twoFriends.server, {&ann, &ben});
     EXPECT_EQ(ann.result().friendFight, 1);
     EXPECT_EQ(ann.result().isWin, 1);
     EXPECT_EQ(ben.result().isWin, 0);
     EXPECT_EQ(ann.data().cup + ben.data().cup, 1000);
-    EXPECT_EQ(ann.invite(ben.id), 0) << "once more";
+    EXPECT_EQ(ann.invite(ben.id), 0) << "friends must be able to fight again";
 }
 
 TEST(Friends, AlwaysLearnHowAnInvitationEnded) {
     const int busy = static_cast<int>(EFriendError::Busy);
-    Street street;
-    Friend &ann = street.ann, &ben = street.ben, cem(street.server, "cem");
-    const auto invited = [&] {
+    TwoFriends twoFriends;
+    Friend &ann = twoFriends.ann, &ben = twoFriends.ben, cem(twoFriends.server, "cem");
+    const auto sendInvitation = [&] {
         ASSERT_EQ(ann.invite(ben.id), 0);
-        ann.news();
-        ben.news();
+        ann.fetchEvent();
+        ben.fetchEvent();
     };
-    invited();
+    sendInvitation();
     EXPECT_EQ(cem.invite(ben.id), busy);
-    EXPECT_EQ(ben.invite(ann.id), busy) << "he is invited already";
-    EXPECT_NE(cem.accept(ann.id), 0) << "not his";
+    EXPECT_EQ(ben.invite(ann.id), busy) << "Ben already has an invitation";
+    EXPECT_NE(cem.accept(ann.id), 0) << "Cem wasn't invited";
     EXPECT_EQ(ben.reject(ann.id), 0);
-    EXPECT_EQ(ann.news().eventType, EFriendEvent::FightReject);
+    EXPECT_EQ(ann.fetchEvent().eventType, EFriendEvent::FightReject);
 
-    invited();
+    sendInvitation();
     EXPECT_EQ(ann.cancel(ben.id), 0);
-    EXPECT_NE(ben.accept(ann.id), 0) << "too late";
-    EXPECT_EQ(ben.news().eventType, EFriendEvent::None);
+    EXPECT_NE(ben.accept(ann.id), 0) << "the invitation was cancelled";
+    EXPECT_EQ(ben.fetchEvent().eventType, EFriendEvent::None);
 
-    invited();
-    street.server.pass(61);
-    for (Friend* one : {&ann, &ben}) EXPECT_EQ(one->news().eventType, EFriendEvent::None) << "forgotten";
+    sendInvitation();
+    twoFriends.server.advanceTime(61);
+    for (Friend* one : {&ann, &ben})
+        EXPECT_EQ(one->fetchEvent().eventType, EFriendEvent::None) << "the invitation has expired";
     EXPECT_NE(ben.accept(ann.id), 0);
 
-    invited();
-    ann.match();  // she looks for somebody else meanwhile
+    sendInvitation();
+    ann.startSearch();  // Ann searches for another rival meanwhile
     EXPECT_EQ(ben.accept(ann.id), busy);
-    EXPECT_EQ(ann.news().eventType, EFriendEvent::None);
-    EXPECT_EQ(cem.invite(ann.id), busy) << "she still searches";
+    EXPECT_EQ(ann.fetchEvent().eventType, EFriendEvent::None);
+    EXPECT_EQ(cem.invite(ann.id), busy) << "Ann is searching for a rival";
 
-    street.server.pass(300);
+    twoFriends.server.advanceTime(300);
     ben.data();
-    EXPECT_EQ(ben.invite(ann.id), static_cast<int>(EServerError::Refused)) << "she has gone";
-    EXPECT_NE(ben.invite(ann.id, EMatchType::ExtraTime), 0) << "no such mode";
+    EXPECT_EQ(ben.invite(ann.id), static_cast<int>(EServerError::Refused)) << "Ann is offline";
+    EXPECT_NE(ben.invite(ann.id, EMatchType::ExtraTime), 0) << "friends can't play this mode";
 }
 
-TEST(Friends, HearOnlyOfTheNewestInvitation) {
-    Street street;
-    Friend &ann = street.ann, &ben = street.ben;
+TEST(Friends, ReceiveOnlyTheNewestInvitation) {
+    TwoFriends twoFriends;
+    Friend &ann = twoFriends.ann, &ben = twoFriends.ben;
     for (int i = 0; i < 5; ++i) {
         ASSERT_EQ(ann.invite(ben.id), 0);
         ASSERT_EQ(ann.cancel(ben.id), 0);
     }
     ASSERT_EQ(ann.invite(ben.id), 0);
-    EXPECT_EQ(ben.news().eventType, EFriendEvent::FightBeInvite);
-    EXPECT_EQ(ben.news().eventType, static_cast<EFriendEvent>(9)) << "and of none that is over";
+    EXPECT_EQ(ben.fetchEvent().eventType, EFriendEvent::FightBeInvite);
+    EXPECT_EQ(ben.fetchEvent().eventType, static_cast<EFriendEvent>(9)) << "cancelled invitations must not be reported";
 }
 
-TEST(Friends, MeetNobodyElseWhenOneComesTooLate) {
-    Street street;
-    Friend &ann = street.ann, &ben = street.ben;
+TEST(Friends, DontFightWhenOneOfThemComesTooLate) {
+    TwoFriends twoFriends;
+    Friend &ann = twoFriends.ann, &ben = twoFriends.ben;
     ASSERT_EQ(ann.invite(ben.id), 0);
     ASSERT_EQ(ben.accept(ann.id), 0);
-    street.server.pass(61);
-    GC_Friend_FightEvent_Rspd event = ann.news();
-    if (event.eventType == EFriendEvent::FightInvite) event = ann.news();
+    twoFriends.server.advanceTime(61);
+    GC_Friend_FightEvent_Rspd event = ann.fetchEvent();
+    if (event.eventType == EFriendEvent::FightInvite) event = ann.fetchEvent();
     ASSERT_EQ(event.eventType, EFriendEvent::FightAccept);
     ann.matchKey = event.matchKey;
-    EXPECT_FALSE(ann.findsRival());
-    EXPECT_EQ(ann.found.matchResult, 1) << "her search is over";
+    EXPECT_FALSE(ann.fetchRival());
+    EXPECT_EQ(ann.searchResult.matchResult, 1) << "Ann's search must end without a rival";
 }
 
-TEST(Friends, LeaveAloneWhoHasJustGoneElsewhere) {
-    Street street;
-    Friend &ann = street.ann, &ben = street.ben;
+TEST(Friends, AnAcceptedInvitationDoesntInterruptANewSearch) {
+    TwoFriends twoFriends;
+    Friend &ann = twoFriends.ann, &ben = twoFriends.ben;
     ASSERT_EQ(ann.invite(ben.id), 0);
-    ann.news();
+    ann.fetchEvent();
     ASSERT_EQ(ben.accept(ann.id), 0);
-    ben.matchKey = ben.last<GC_Friend_FightEvent_Rspd>()->matchKey;
-    ann.match();  // before she has heard of it
-    EXPECT_NE(ann.news().eventType, EFriendEvent::FightAccept) << "it would end her search";
-    EXPECT_FALSE(ben.findsRival());
-    EXPECT_EQ(ben.found.matchResult, 1) << "nobody comes";
+    ben.matchKey = ben.received<GC_Friend_FightEvent_Rspd>()->matchKey;
+    ann.startSearch();  // Ann doesn't know yet that Ben has accepted
+    EXPECT_NE(ann.fetchEvent().eventType, EFriendEvent::FightAccept) << "this event would end Ann's new search";
+    EXPECT_FALSE(ben.fetchRival());
+    EXPECT_EQ(ben.searchResult.matchResult, 1) << "Ben's search must end without a rival";
 }
 
-// The server starts anew when the friend has just said yes; or the game of whoever has invited does, and he has to log
-// in again.
-TEST(Friends, FindTheirFightWhateverStartsAnew) {
-    KeptServer server;
+// After an invitation was accepted, either the server restarts, or the game of the player who sent it.
+TEST(Friends, ReachTheirFightAfterARestartOfServerOrGame) {
+    RestartableServer server;
     Friend ann(*server, "ann"), ben(*server, "ben");
     for (Friend* one : {&ann, &ben}) {
-        one->debug("guide 99");
-        one->news();
+        one->runDebugCommand("guide 99");
+        one->fetchEvent();
     }
     for (const bool isServer : {true, false}) {
-        ASSERT_EQ(ann.invite(ben.id), 0) << "nobody has to log in before others can see him";
-        ASSERT_EQ(ann.news().eventType, EFriendEvent::FightInvite);
+        ASSERT_EQ(ann.invite(ben.id), 0) << "Ben must be online without a new login";
+        ASSERT_EQ(ann.fetchEvent().eventType, EFriendEvent::FightInvite);
         ASSERT_EQ(ben.accept(ann.id), 0);
         if (isServer) {
             server.restart();
         } else {
             ann.logIn("ann");
-            ann.heard = 0;
+            ann.lastEventTime = 0;
         }
-        const GC_Friend_FightEvent_Rspd event = ann.news();
+        const GC_Friend_FightEvent_Rspd event = ann.fetchEvent();
         ASSERT_EQ(event.eventType, EFriendEvent::FightAccept);
         for (Friend* one : {&ann, &ben}) {
             one->matchKey = event.matchKey;
-            ASSERT_TRUE(one->findsRival());
-            ASSERT_EQ(one->load().errorCode, 0);
-            one->poll();
+            ASSERT_TRUE(one->fetchRival());
+            ASSERT_EQ(one->loadBoard().errorCode, 0);
+            one->pollEvents();
         }
         EXPECT_EQ(ann.room, ben.room);
-        ann.heard = 0;
-        EXPECT_NE(ann.news().eventType, EFriendEvent::FightAccept) << "he is there already";
-        loseSoon(*server, {&ann, &ben});
+        ann.lastEventTime = 0;
+        EXPECT_NE(ann.fetchEvent().eventType, EFriendEvent::FightAccept) << "Ann is already in this fight";
+        giveUpSoon(*server, {&ann, &ben});
         for (Friend* one : {&ann, &ben}) {
             EXPECT_EQ(one->result().friendFight, 1);
             one->end.reset();
@@ -228,38 +230,40 @@ TEST(Friends, FindTheirFightWhateverStartsAnew) {
     }
 }
 
-TEST(Friends, ComeWithACode) {
-    Street street;
+TEST(Friends, AnInviteCodeMakesFriends) {
+    TwoFriends twoFriends;
     CG_User_Login_Rqst login;
     login.loginData = engine::toBase64("ann");
-    const std::string url = *engine::fromBase64(street.ann.ask<GC_User_Login_Rspd>(login).inviteUrl);
+    const std::string url = *engine::fromBase64(twoFriends.ann.ask<GC_User_Login_Rspd>(login).inviteUrl);
     CG_Friend_Invite_Rqst request;
     request.inviteCode = url.substr(url.rfind('/') + 1);
-    EXPECT_EQ(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0);
-    EXPECT_EQ(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0) << "once more changes nothing";
-    EXPECT_EQ(street.ben.friends().size(), 1u);
+    EXPECT_EQ(twoFriends.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0);
+    EXPECT_EQ(twoFriends.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0)
+        << "using the code again must be no error";
+    EXPECT_EQ(twoFriends.ben.friends().size(), 1u);
     const std::string code = request.inviteCode;
-    for (const char* const odd : {"NOBODY22", "", "a", "../../../", "\xF0\x9F\x8E\x82\xF0\x9F\x8E\x82", "ANN' --%"}) {
-        request.inviteCode = odd;
-        EXPECT_NE(street.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0) << odd;
+    for (const char* const invalid :
+         {"NOBODY22", "", "a", "../../../", "\xF0\x9F\x8E\x82\xF0\x9F\x8E\x82", "ANN' --%"}) {
+        request.inviteCode = invalid;
+        EXPECT_NE(twoFriends.ben.ask<GC_Friend_Invite_Rspd>(request).errorCode, 0) << invalid;
     }
 
-    // A link that the whole world has doesn't take all places.
+    // A link that was published mustn't fill the player's list of friends.
     request.inviteCode = code;
-    int room = 1;
-    const auto comes = [&](const std::string& name) {
-        return Friend(street.server, name).ask<GC_Friend_Invite_Rspd>(request).errorCode == 0;
+    int guests = 1;
+    const auto canJoin = [&](const std::string& name) {
+        return Friend(twoFriends.server, name).ask<GC_Friend_Invite_Rspd>(request).errorCode == 0;
     };
-    while (comes("guest " + std::to_string(room)) && room < 60) ++room;
-    EXPECT_EQ(room, 30);
-    EXPECT_FALSE(comes("one more"));
-    street.server.pass(15 * 86400.0);
-    EXPECT_TRUE(comes("one more")) << "the others haven't been seen for long";
+    while (canJoin("guest " + std::to_string(guests)) && guests < 60) ++guests;
+    EXPECT_EQ(guests, 30);
+    EXPECT_FALSE(canJoin("one more"));
+    twoFriends.server.advanceTime(15 * 86400.0);
+    EXPECT_TRUE(canJoin("one more")) << "friends who haven't played for long must make room";
 }
 
-TEST(Friends, WhoLiveHereAnswerAndKnock) {
-    Street street(60);
-    Friend& ann = street.ann;
+TEST(Friends, ResidentsAnswerAndSendInvitations) {
+    TwoFriends twoFriends(60);
+    Friend& ann = twoFriends.ann;
     std::string resident;
     for (const FriendInfo& one : ann.friends())
         if (server::isResident(one.userId)) resident = one.userId;
@@ -267,18 +271,19 @@ TEST(Friends, WhoLiveHereAnswerAndKnock) {
     int fights = 0;
     for (int i = 0; i < 3; ++i) {
         ASSERT_EQ(ann.invite(resident), 0);
-        EXPECT_EQ(ann.news().eventType, EFriendEvent::FightInvite);
-        street.server.pass(10);
-        const GC_Friend_FightEvent_Rspd end = ann.news();
+        EXPECT_EQ(ann.fetchEvent().eventType, EFriendEvent::FightInvite);
+        twoFriends.server.advanceTime(10);
+        const GC_Friend_FightEvent_Rspd end = ann.fetchEvent();
         if (end.eventType == EFriendEvent::FightReject) continue;
         ASSERT_EQ(end.eventType, EFriendEvent::FightAccept);
         ann.matchKey = end.matchKey;
-        ASSERT_TRUE(ann.findsRival());
-        EXPECT_EQ(ann.found.matchUserId, resident);
-        ASSERT_EQ(ann.load().errorCode, 0);
-        ann.poll();
-        EXPECT_EQ(street.ben.invite(resident), static_cast<int>(EFriendError::Busy)) << "who lives here fights, too";
-        loseSoon(street.server, {&ann});
+        ASSERT_TRUE(ann.fetchRival());
+        EXPECT_EQ(ann.searchResult.matchUserId, resident);
+        ASSERT_EQ(ann.loadBoard().errorCode, 0);
+        ann.pollEvents();
+        EXPECT_EQ(twoFriends.ben.invite(resident), static_cast<int>(EFriendError::Busy))
+            << "the resident is in a fight";
+        giveUpSoon(twoFriends.server, {&ann});
         EXPECT_EQ(ann.result().friendFight, 1);
         ann.end.reset();
         ann.round = {};
@@ -286,13 +291,13 @@ TEST(Friends, WhoLiveHereAnswerAndKnock) {
     }
     EXPECT_GT(fights, 0);
 
-    street.server.pass(400);
-    EXPECT_NE(ann.news().eventType, EFriendEvent::FightBeInvite) << "the guide leads her to her first rival";
-    ann.debug("cup 30");
-    EFriendEvent heard{};
-    for (int i = 0; i < 100 && heard != EFriendEvent::FightBeInvite; ++i) {
-        street.server.pass(5);
-        heard = ann.news().eventType;
+    twoFriends.server.advanceTime(400);
+    EXPECT_NE(ann.fetchEvent().eventType, EFriendEvent::FightBeInvite) << "players without cups get no invitations";
+    ann.runDebugCommand("cup 30");
+    EFriendEvent lastEventTime{};
+    for (int i = 0; i < 100 && lastEventTime != EFriendEvent::FightBeInvite; ++i) {
+        twoFriends.server.advanceTime(5);
+        lastEventTime = ann.fetchEvent().eventType;
     }
-    EXPECT_EQ(heard, EFriendEvent::FightBeInvite);
+    EXPECT_EQ(lastEventTime, EFriendEvent::FightBeInvite);
 }

@@ -1,4 +1,4 @@
-// Cards, mine and shops of a guild over the wire: what one gives another gets, once, and what time brings is right.
+// Donated cards, the mine and the shops of a guild: everything is given once and renewed on time.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -12,68 +12,69 @@
 #include "server/handlers/items.h"
 #include "server/job.h"
 #include "server/residents.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
-constexpr int pipsCard = 20002, legendsCard = 20001;
+constexpr int commonCard = 20002, legendaryCard = 20001;
 
-// "member 5" joins guild 5, "cards 20002" brings ten cards of this hero, "helpers 3": so many residents join his guild.
-void prepare(server::Context& context, const std::string& name, int value, bool& known) {
+// Debug commands: "member 5" joins guild 5, "cards 20002" gives ten cards of this hero, and "helpers 3" adds three
+// residents to the player's guild.
+void runEconomyCommand(server::Context& context, const std::string& name, int value, bool& isHandled) {
     const std::string& id = context.player->id;
-    known = known || name == "member" || name == "cards" || name == "helpers";
+    isHandled = isHandled || name == "member" || name == "cards" || name == "helpers";
     if (name == "member") {
         if (!server::guildIdOf(context, id).empty()) server::leaveGuild(context, id);
         if (value > 0) server::joinGuild(context, std::to_string(value), id, EGuildJob::Common);
     }
-    if (name == "cards") server::give(context, *context.player, value, 10);
+    if (name == "cards") server::giveItem(context, *context.player, value, 10);
     if (name == "helpers")
-        for (const std::string& one : server::residentsNear(context, 0, value))
+        for (const std::string& one : server::residentsNearCups(context, 0, value))
             server::joinGuild(context, server::guildIdOf(context, id), one, EGuildJob::Common);
 }
-const server::DebugCommand preparing{&prepare};
+const server::DebugCommand economyCommands{&runEconomyCommand};
 
-struct Member : Caller {
-    using Caller::Caller;
+struct Member : TestClient {
+    using TestClient::TestClient;
     template <class Reply, class Request>
-    Reply sendTwice(KeptServer& server, const Request& request) {
+    Reply sendAgainAfterRestart(RestartableServer& server, const Request& request) {
         const std::string content = Codec::EncodeRequest(request);
         post(request.GetCMD(), content);
-        const double passed = server->passed();
-        server.restart();  // the answer was lost
-        server->pass(passed);
+        const double secondsPassed = server->secondsPassed();
+        server.restart();  // the client never received the reply
+        server->advanceTime(secondsPassed);
         post(request.GetCMD(), content);
-        const Reply* reply = last<Reply>();
+        const Reply* reply = received<Reply>();
         return reply ? *reply : Reply();
     }
     GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
-    int cardsOf(int hero) {
+    int countCards(int hero) {
         const GC_Item_Data_Rspd all = ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
         const auto item = std::ranges::find(all.itemList, hero, &OneItem::itemId);
         return item == all.itemList.end() ? 0 : item->count;
     }
-    GC_Guild_DonateList_Rspd list() { return ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()); }
-    GC_Guild_DonateRequest_Rspd wish(int hero) { return ask<GC_Guild_DonateRequest_Rspd>(wishOf(hero)); }
-    static CG_Guild_DonateRequest_Rqst wishOf(int hero) {
+    GC_Guild_DonateList_Rspd donations() { return ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()); }
+    GC_Guild_DonateRequest_Rspd requestCards(int hero) { return ask<GC_Guild_DonateRequest_Rspd>(cardRequest(hero)); }
+    static CG_Guild_DonateRequest_Rqst cardRequest(int hero) {
         CG_Guild_DonateRequest_Rqst request;
         request.requestItemId = hero;
-        request.requestItemCount = 500;  // whatever is sent, it is five
+        request.requestItemCount = 500;  // the server always makes it 5
         return request;
     }
-    static CG_Guild_Donate_Rqst giftFor(const GuildDonateData& wish) {
+    static CG_Guild_Donate_Rqst donationFor(const GuildDonateData& wish) {
         CG_Guild_Donate_Rqst request;
         request.requestId = wish.requestId;
         request.donateItemCount = 1;
         return request;
     }
-    int give(const GuildDonateData& wish) { return ask<GC_Guild_Donate_Rspd>(giftFor(wish)).errorCode; }
-    int claim(int tier) {
+    int donate(const GuildDonateData& wish) { return ask<GC_Guild_Donate_Rspd>(donationFor(wish)).errorCode; }
+    int claimWeeklyReward(int tier) {
         CG_Guild_DonationActivityReward_Rqst request;
         request.donationId = tier;
         return ask<GC_Guild_DonationActivityReward_Rspd>(request).errorCode;
     }
-    BaseGold mine() { return ask<GC_Base_Data_Rspd>(CG_Base_Data_Rqst()).baseGold; }
-    int empty() { return ask<GC_Base_GoldReward_Rspd>(CG_Base_GoldReward_Rqst()).errorCode; }
+    BaseGold mineData() { return ask<GC_Base_Data_Rspd>(CG_Base_Data_Rqst()).baseGold; }
+    int collectGold() { return ask<GC_Base_GoldReward_Rspd>(CG_Base_GoldReward_Rqst()).errorCode; }
     GC_Guild_ShopList_Rspd shops() { return ask<GC_Guild_ShopList_Rspd>(CG_Guild_ShopList_Rqst()); }
     GC_Guild_ShopBuy_Rspd buy(E_GuildShopType shop, int id) {
         CG_Guild_ShopBuy_Rqst request;
@@ -84,76 +85,79 @@ struct Member : Caller {
 };
 
 struct GuildEconomy : testing::Test {
-    KeptServer server;
+    RestartableServer server;
     Member one{*server, "one"}, other{*server, "other"};
     GuildEconomy() {
-        one.debug("member 5");
-        other.debug("member 5");
+        one.runDebugCommand("member 5");
+        other.runDebugCommand("member 5");
     }
 };
 
-TEST_F(GuildEconomy, ACardGoesFromOneToTheOtherOnceWhateverIsLost) {
-    other.debug("cards " + std::to_string(pipsCard));
-    const int asked = one.cardsOf(pipsCard), given = other.cardsOf(pipsCard);
+TEST_F(GuildEconomy, ADonatedCardArrivesOnceThoughRepliesAreLost) {
+    other.runDebugCommand("cards " + std::to_string(commonCard));
+    const int asked = one.countCards(commonCard), given = other.countCards(commonCard);
     const GC_User_Data_Rspd before = other.data();
-    EXPECT_EQ(one.sendTwice<GC_Guild_DonateRequest_Rspd>(server, Member::wishOf(pipsCard)).errorCode, 0);
-    const GC_Guild_DonateList_Rspd list = other.list();
+    EXPECT_EQ(one.sendAgainAfterRestart<GC_Guild_DonateRequest_Rspd>(server, Member::cardRequest(commonCard)).errorCode,
+              0);
+    const GC_Guild_DonateList_Rspd list = other.donations();
     ASSERT_EQ(list.donateList.size(), 1u);
     EXPECT_EQ(list.donateList[0].requesterUserId, one.id);
     EXPECT_EQ(list.donateList[0].requestItemCount, 5);
 
-    EXPECT_EQ(other.sendTwice<GC_Guild_Donate_Rspd>(server, Member::giftFor(list.donateList[0])).errorCode, 0);
-    EXPECT_EQ(other.cardsOf(pipsCard), given - 1);
-    EXPECT_EQ(one.cardsOf(pipsCard), asked + 1);
+    EXPECT_EQ(
+        other.sendAgainAfterRestart<GC_Guild_Donate_Rspd>(server, Member::donationFor(list.donateList[0])).errorCode,
+        0);
+    EXPECT_EQ(other.countCards(commonCard), given - 1);
+    EXPECT_EQ(one.countCards(commonCard), asked + 1);
     EXPECT_EQ(other.data().coin, before.coin + 20);
     EXPECT_EQ(other.data().guildCoin, before.guildCoin + 2);
-    EXPECT_EQ(one.list().donateList.at(0).donateItemCount, 1);
-    EXPECT_EQ(other.list().donationData.score, 1);
+    EXPECT_EQ(one.donations().donateList.at(0).donateItemCount, 1);
+    EXPECT_EQ(other.donations().donationData.score, 1);
 
-    for (int i = 0; i < 4; ++i) EXPECT_EQ(other.give(list.donateList[0]), 0);
-    EXPECT_NE(other.give(list.donateList[0]), 0) << "five are all";
-    EXPECT_EQ(one.cardsOf(pipsCard), asked + 5);
-    EXPECT_TRUE(other.list().donateList.empty());
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(other.donate(list.donateList[0]), 0);
+    EXPECT_NE(other.donate(list.donateList[0]), 0) << "only five cards were requested";
+    EXPECT_EQ(one.countCards(commonCard), asked + 5);
+    EXPECT_TRUE(other.donations().donateList.empty());
 }
 
-TEST_F(GuildEconomy, NobodyGivesOrAsksForMoreThanHeMay) {
-    EXPECT_NE(one.wish(0).errorCode, 0);
-    one.debug("cards " + std::to_string(legendsCard));
-    EXPECT_NE(one.wish(legendsCard).errorCode, 0) << "legends aren't given away";
-    ASSERT_EQ(one.wish(pipsCard).errorCode, 0);
-    EXPECT_EQ(one.wish(pipsCard).donateRequestCd, 8 * server::hour);
-    const GuildDonateData own = one.list().donateList.at(0);
-    EXPECT_NE(one.give(own), 0) << "not to himself";
+TEST_F(GuildEconomy, DonationsAndCardRequestsAreLimited) {
+    EXPECT_NE(one.requestCards(0).errorCode, 0);
+    one.runDebugCommand("cards " + std::to_string(legendaryCard));
+    EXPECT_NE(one.requestCards(legendaryCard).errorCode, 0) << "legendary cards can't be requested";
+    ASSERT_EQ(one.requestCards(commonCard).errorCode, 0);
+    EXPECT_EQ(one.requestCards(commonCard).donateRequestCd, 8 * server::hour);
+    const GuildDonateData own = one.donations().donateList.at(0);
+    EXPECT_NE(one.donate(own), 0) << "players can't donate to themselves";
 
-    // Ten plain cards are a day's work.
+    // A player can donate ten common cards a day.
     Member third(*server, "third"), fourth(*server, "fourth");
     for (Member* member : {&third, &fourth}) {
-        member->debug("member 5");
-        ASSERT_EQ(member->wish(pipsCard).errorCode, 0);
+        member->runDebugCommand("member 5");
+        ASSERT_EQ(member->requestCards(commonCard).errorCode, 0);
     }
-    for (int i = 0; i < 2; ++i) other.debug("cards " + std::to_string(pipsCard));
+    for (int i = 0; i < 2; ++i) other.runDebugCommand("cards " + std::to_string(commonCard));
     std::vector<int> errors;
-    for (const GuildDonateData& wish : other.list().donateList)
-        for (int i = 0; i < 5; ++i) errors.push_back(other.give(wish));
+    for (const GuildDonateData& wish : other.donations().donateList)
+        for (int i = 0; i < 5; ++i) errors.push_back(other.donate(wish));
     EXPECT_EQ(std::ranges::count(errors, 0), 10);
     EXPECT_EQ(std::ranges::count(errors, static_cast<int>(EGuildError::NoMoreToday)), 5);
 
-    server->pass(8 * server::hour - 1);
-    EXPECT_EQ(other.list().donateList.size(), 1u);
-    server->pass(1);
-    EXPECT_TRUE(other.list().donateList.empty()) << "nobody waits for ever";
-    server->pass(server::day);
-    ASSERT_EQ(third.wish(pipsCard).errorCode, 0);
-    ASSERT_EQ(fourth.wish(pipsCard).errorCode, 0);
-    EXPECT_EQ(other.give(other.list().donateList.at(0)), 0) << "a new day";
-    third.debug("member 0");
-    EXPECT_EQ(other.list().donateList.size(), 1u) << "he has left, and his request with him";
-    EXPECT_NE(third.list().errorCode, 0);
+    server->advanceTime(8 * server::hour - 1);
+    EXPECT_EQ(other.donations().donateList.size(), 1u);
+    server->advanceTime(1);
+    EXPECT_TRUE(other.donations().donateList.empty()) << "requests must expire after eight hours";
+    server->advanceTime(server::day);
+    ASSERT_EQ(third.requestCards(commonCard).errorCode, 0);
+    ASSERT_EQ(fourth.requestCards(commonCard).errorCode, 0);
+    EXPECT_EQ(other.donate(other.donations().donateList.at(0)), 0) << "the limit must be renewed each day";
+    third.runDebugCommand("member 0");
+    EXPECT_EQ(other.donations().donateList.size(), 1u) << "the request of a member who left must be removed";
+    EXPECT_NE(third.donations().errorCode, 0);
 }
 
-TEST_F(GuildEconomy, GiftsOfTheWeekComeOnceAndLeftOnesByLetter) {
-    one.debug("score 25");
-    const GC_Guild_DonateList_Rspd list = one.list();
+TEST_F(GuildEconomy, WeeklyRewardsAreGivenOnceAndUnclaimedOnesAreMailed) {
+    one.runDebugCommand("score 25");
+    const GC_Guild_DonateList_Rspd list = one.donations();
     ASSERT_EQ(list.donationConfig.configList.size(), 4u);
     for (const DonationActivityConfigItem& tier : list.donationConfig.configList) {
         EXPECT_FALSE(tier.itemList.empty());
@@ -162,135 +166,136 @@ TEST_F(GuildEconomy, GiftsOfTheWeekComeOnceAndLeftOnesByLetter) {
     EXPECT_EQ(list.donationData.rewardFlag2, 1);
     EXPECT_EQ(list.donationData.rewardFlag3, 0);
     const int coins = one.data().guildCoin;
-    EXPECT_EQ(one.claim(1), 0);
-    EXPECT_NE(one.claim(1), 0);
-    EXPECT_NE(one.claim(3), 0);
+    EXPECT_EQ(one.claimWeeklyReward(1), 0);
+    EXPECT_NE(one.claimWeeklyReward(1), 0);
+    EXPECT_NE(one.claimWeeklyReward(3), 0);
     EXPECT_EQ(one.data().guildCoin, coins + 20);
-    server->pass(list.donationData.resetTime);
-    EXPECT_EQ(one.list().donationData.score, 0);
+    server->advanceTime(list.donationData.resetTime);
+    EXPECT_EQ(one.donations().donationData.score, 0);
     const GC_Mail_List_Rspd mail = one.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst());
     ASSERT_FALSE(mail.mailList.empty());
-    ASSERT_EQ(mail.mailList.back().itemList.size(), 1u) << "the second gift";
+    ASSERT_EQ(mail.mailList.back().itemList.size(), 1u) << "only the second reward was left";
     EXPECT_EQ(mail.mailList.back().itemList[0].count, 10);
 
-    one.debug("score 50");
-    one.claim(4);
-    const GC_Chest_RewardList_Rspd* chest = one.last<GC_Chest_RewardList_Rspd>();
+    one.runDebugCommand("score 50");
+    one.claimWeeklyReward(4);
+    const GC_Chest_RewardList_Rspd* chest = one.received<GC_Chest_RewardList_Rspd>();
     ASSERT_TRUE(chest);
-    EXPECT_FALSE(chest->itemList.empty()) << "he sees what was in it";
+    EXPECT_FALSE(chest->itemList.empty()) << "the player must see what the chest contained";
 
-    other.debug("score 25");
-    other.debug("member 0");
-    server->pass(7 * server::day);
+    other.runDebugCommand("score 25");
+    other.runDebugCommand("member 0");
+    server->advanceTime(7 * server::day);
     other.logIn("other");
     EXPECT_EQ(other.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList.size(), 3u)
-        << "beside two greetings, though he has no guild any more";
+        << "two greetings, and the reward of the guild that the player has left";
 }
 
-TEST_F(GuildEconomy, TheMineFillsByItselfAndIsEmptiedOnce) {
-    BaseGold mine = one.mine();
-    EXPECT_EQ(mine.currentGold, 0);
-    EXPECT_EQ(mine.fullSec, 8 * server::hour);
-    server->pass(90 * 60);
-    EXPECT_EQ(one.mine().currentGold, 30);
-    server->pass(mine.fullSec - 90 * 60 - 1);
-    EXPECT_EQ(one.mine().currentGold, mine.outputLimit - 1);
-    server->pass(1);
-    EXPECT_EQ(one.mine().currentGold, mine.outputLimit);
-    server->pass(server::day);
-    EXPECT_EQ(one.mine().currentGold, mine.outputLimit);
-    EXPECT_EQ(one.mine().fullSec, 0);
+TEST_F(GuildEconomy, TheMineFillsOverTimeAndItsGoldIsCollectedOnce) {
+    BaseGold mineData = one.mineData();
+    EXPECT_EQ(mineData.currentGold, 0);
+    EXPECT_EQ(mineData.fullSec, 8 * server::hour);
+    server->advanceTime(90 * 60);
+    EXPECT_EQ(one.mineData().currentGold, 30);
+    server->advanceTime(mineData.fullSec - 90 * 60 - 1);
+    EXPECT_EQ(one.mineData().currentGold, mineData.outputLimit - 1);
+    server->advanceTime(1);
+    EXPECT_EQ(one.mineData().currentGold, mineData.outputLimit);
+    server->advanceTime(server::day);
+    EXPECT_EQ(one.mineData().currentGold, mineData.outputLimit);
+    EXPECT_EQ(one.mineData().fullSec, 0);
 
     const int gold = one.data().coin;
-    EXPECT_EQ(one.sendTwice<GC_Base_GoldReward_Rspd>(server, CG_Base_GoldReward_Rqst()).errorCode, 0);
-    EXPECT_EQ(one.data().coin, gold + mine.outputLimit);
-    EXPECT_NE(one.empty(), 0);
+    EXPECT_EQ(one.sendAgainAfterRestart<GC_Base_GoldReward_Rspd>(server, CG_Base_GoldReward_Rqst()).errorCode, 0);
+    EXPECT_EQ(one.data().coin, gold + mineData.outputLimit);
+    EXPECT_NE(one.collectGold(), 0);
 
     using LevelUp = CG_Base_GoldLvUp_Rqst;
-    EXPECT_NE(one.ask<GC_Base_GoldLvUp_Rspd>(LevelUp()).errorCode, 0) << "he has no runes";
-    one.debug("runes 5");
-    one.debug("coin 400");
-    server->pass(server::hour);
+    EXPECT_NE(one.ask<GC_Base_GoldLvUp_Rspd>(LevelUp()).errorCode, 0) << "the player has no runes";
+    one.runDebugCommand("runes 5");
+    one.runDebugCommand("coin 400");
+    server->advanceTime(server::hour);
     const GC_User_Data_Rspd rich = one.data();
-    EXPECT_EQ(one.sendTwice<GC_Base_GoldLvUp_Rspd>(server, LevelUp()).errorCode, 0);
+    EXPECT_EQ(one.sendAgainAfterRestart<GC_Base_GoldLvUp_Rspd>(server, LevelUp()).errorCode, 0);
     EXPECT_EQ(one.data().coin, rich.coin - 400);
     EXPECT_EQ(one.data().runeData.spriteBlue, rich.runeData.spriteBlue - 5);
-    mine = one.mine();
-    EXPECT_EQ(mine.level, 2);
-    EXPECT_EQ(mine.currentGold, 20) << "what was in the cart stays there";
-    one.debug("mine 20");
-    EXPECT_EQ(one.mine().outputNext, one.mine().output);
+    mineData = one.mineData();
+    EXPECT_EQ(mineData.level, 2);
+    EXPECT_EQ(mineData.currentGold, 20) << "a new level must not change the gold in the mine";
+    one.runDebugCommand("mine 20");
+    EXPECT_EQ(one.mineData().outputNext, one.mineData().output);
     EXPECT_NE(one.ask<GC_Base_GoldLvUp_Rspd>(LevelUp()).errorCode, 0);
 }
 
-TEST_F(GuildEconomy, ShopsSellWhatTheyShowAndNoMore) {
+TEST_F(GuildEconomy, ShopsSellWhatTheyShowAndKeepTheirLimits) {
     using Shop = E_GuildShopType;
-    one.debug("purse 1000");
+    one.runDebugCommand("purse 1000");
     const GC_Guild_ShopList_Rspd today = one.shops();
     ASSERT_EQ(today.mysteryShopList.size(), 6u);
     ASSERT_FALSE(today.guildShopList.empty());
-    std::set<std::pair<int, int>> goods;
+    std::set<std::pair<int, int>> offers;
     for (const GuildShopItem& item : today.guildShopList)
-        EXPECT_TRUE(goods.emplace(item.itemId, item.count).second) << item.id << " has another price elsewhere";
+        EXPECT_TRUE(offers.emplace(item.itemId, item.count).second) << item.id << " is offered twice";
     const GuildShopItem row = today.guildShopList[0];
     EXPECT_EQ(row.buyType, 2);
     const int coins = one.data().guildCoin;
     for (int i = 0; i < row.buyCountLimit; ++i) EXPECT_EQ(one.buy(Shop::Guild, row.id).errorCode, 0);
     EXPECT_NE(one.buy(Shop::Guild, row.id).errorCode, 0);
     EXPECT_EQ(one.data().guildCoin, coins - row.buyCountLimit * row.currencyValue);
-    EXPECT_NE(one.buy(Shop::Mystery, row.id).errorCode, 0) << "it isn't there";
+    EXPECT_NE(one.buy(Shop::Mystery, row.id).errorCode, 0) << "this shop doesn't sell the item";
     EXPECT_NE(one.buy(Shop::Guild, 12345).errorCode, 0);
 
     for (const GuildShopItem& item : today.mysteryShopList) {
         const GC_Guild_ShopBuy_Rspd bought = one.buy(Shop::Mystery, item.id);
         EXPECT_EQ(bought.errorCode, 0) << item.id;
         EXPECT_FALSE(bought.itemList.empty()) << item.id;
-        EXPECT_NE(one.buy(Shop::Mystery, item.id).errorCode, 0) << "one a day";
+        EXPECT_NE(one.buy(Shop::Mystery, item.id).errorCode, 0) << "each item is sold once a day";
     }
-    EXPECT_NE(other.buy(Shop::Guild, row.id).errorCode, 0) << "he has no coins";
-    server->pass(today.mysteryShopRefreshTime);
+    EXPECT_NE(other.buy(Shop::Guild, row.id).errorCode, 0) << "the player has no guild coins";
+    server->advanceTime(today.mysteryShopRefreshTime);
     const GC_Guild_ShopList_Rspd tomorrow = one.shops();
     EXPECT_EQ(tomorrow.mysteryShopList[0].buyCount, 0);
     EXPECT_EQ(tomorrow.guildShopList[0].buyCount, row.buyCountLimit);
-    server->pass(tomorrow.guildShopRefreshTime);
-    EXPECT_EQ(one.shops().guildShopList[0].buyCount, 0) << "a new month";
+    server->advanceTime(tomorrow.guildShopRefreshTime);
+    EXPECT_EQ(one.shops().guildShopList[0].buyCount, 0) << "the limit must be renewed each month";
 }
 
-// So many weeks with residents: HALFBOARD_GUILD_WEEKS.
-TEST(GuildWeek, BringsWhatItShould) {
+// HALFBOARD_GUILD_WEEKS sets how many weeks are simulated.
+TEST(GuildWeek, GivesTheExpectedGoldCardsAndRewards) {
     server::Options options = TestServer::options();
     options.residents = 20;
     TestServer server(options);
     Member player(server, "one");
-    player.debug("member 5");
-    player.debug("helpers 14");
-    const char* const wanted = std::getenv("HALFBOARD_GUILD_WEEKS");
-    const int weeks = wanted ? std::atoi(wanted) : 1;
+    player.runDebugCommand("member 5");
+    player.runDebugCommand("helpers 14");
+    const char* const weeksSetting = std::getenv("HALFBOARD_GUILD_WEEKS");
+    const int weeks = weeksSetting ? std::atoi(weeksSetting) : 1;
     int mined = 0, given = 0, asked = 0, bought = 0, tiers = 0, fewest = 100, most = 0;
     for (int hour = 0; hour < weeks * 7 * 24; ++hour) {
-        server.pass(server::hour);
+        server.advanceTime(server::hour);
         if (hour % 4 != 0) continue;
-        mined += player.mine().currentGold;
-        player.empty();
-        const GC_Guild_DonateList_Rspd list = player.list();
+        mined += player.mineData().currentGold;
+        player.collectGold();
+        const GC_Guild_DonateList_Rspd list = player.donations();
         const auto open = static_cast<int>(std::ranges::count_if(
             list.donateList, [&](const GuildDonateData& wish) { return wish.requesterUserId != player.id; }));
         if (hour >= 4) fewest = std::min(fewest, open);
         most = std::max(most, open);
         for (const GuildDonateData& wish : list.donateList) {
             if (wish.requesterUserId == player.id) continue;
-            player.debug("cards " + std::to_string(wish.requestItemId));
-            given += player.give(wish) == 0;
+            player.runDebugCommand("cards " + std::to_string(wish.requestItemId));
+            given += player.donate(wish) == 0;
         }
-        asked += player.wish(pipsCard).errorCode == 0;
-        for (int tier = 1; tier <= 4; ++tier) tiers += player.claim(tier) == 0;
+        asked += player.requestCards(commonCard).errorCode == 0;
+        for (int tier = 1; tier <= 4; ++tier) tiers += player.claimWeeklyReward(tier) == 0;
         for (const GuildShopItem& item : player.shops().guildShopList)
             bought += player.buy(E_GuildShopType::Guild, item.id).errorCode == 0;
     }
     std::printf(
-        "%d weeks: %d gold mined, %d cards given, %d times asked, %d gifts, %d purchases, %d to %d wishes open\n",
+        "%d weeks: %d gold mined, %d cards donated, %d requests for cards, %d rewards, %d purchases, %d to %d open "
+        "requests of others\n",
         weeks, mined, given, asked, tiers, bought, fewest, most);
-    EXPECT_NEAR(mined, weeks * 7 * 24 * 20, 100) << "whoever looks every four hours loses nothing";
+    EXPECT_NEAR(mined, weeks * 7 * 24 * 20, 100) << "no gold may be lost if the player collects it every four hours";
     EXPECT_GE(fewest, 1);
     EXPECT_LE(most, 5);
     EXPECT_NEAR(asked, weeks * 21, 2);
@@ -299,22 +304,22 @@ TEST(GuildWeek, BringsWhatItShould) {
     EXPECT_GT(bought, 0);
 }
 
-TEST(GuildHelp, ResidentsAnswerARequest) {
+TEST(GuildHelp, ResidentsDonateRequestedCards) {
     server::Options options = TestServer::options();
     options.residents = 20;
     TestServer server(options);
     Member player(server, "one");
-    player.debug("member 5");
-    player.debug("helpers 3");
-    const int before = player.cardsOf(pipsCard);
-    ASSERT_EQ(player.wish(pipsCard).errorCode, 0);
-    server.pass(3 * 60);
-    EXPECT_EQ(player.cardsOf(pipsCard), before + 1);
+    player.runDebugCommand("member 5");
+    player.runDebugCommand("helpers 3");
+    const int before = player.countCards(commonCard);
+    ASSERT_EQ(player.requestCards(commonCard).errorCode, 0);
+    server.advanceTime(3 * 60);
+    EXPECT_EQ(player.countCards(commonCard), before + 1);
     for (int i = 0; i < 10; ++i) {
-        server.pass(3 * 60);
-        player.list();
+        server.advanceTime(3 * 60);
+        player.donations();
     }
-    EXPECT_EQ(player.cardsOf(pipsCard), before + 5);
+    EXPECT_EQ(player.countCards(commonCard), before + 5);
 }
 
 }  // namespace

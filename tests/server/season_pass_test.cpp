@@ -1,4 +1,4 @@
-// A season in fast time: each lantern gives its gifts once, and what nobody took comes by letter.
+// Seasons of the season pass: each step gives its rewards once, and unclaimed ones are mailed.
 #include <map>
 #include <set>
 
@@ -8,36 +8,36 @@
 
 namespace {
 
-constexpr int seasonPass = 30001, daysOfASeason = 28, lanterns = 30;
+constexpr int seasonPass = 30001, seasonDays = 28, stepCount = 30;
 
 struct SeasonPass : Shopper {
     SeasonPass() {
-        player.debug("cup 90");  // the rank that opens it
-        while (season().passport.seasonRemainTime < daysOfASeason * aDay)
-            server->pass(season().passport.seasonRemainTime);
+        player.runDebugCommand("cup 90");  // the season pass needs this rank
+        while (season().passport.seasonRemainTime < seasonDays * oneDay)
+            server->advanceTime(season().passport.seasonRemainTime);
     }
     GC_Season_Data_Rspd season() { return player.ask<GC_Season_Data_Rspd>(CG_Season_Data_Rqst()); }
-    GC_Season_Reward_Rspd take(int lantern, bool isOfPass) {
+    GC_Season_Reward_Rspd claim(int step, bool isPassReward) {
         CG_Season_Reward_Rqst request;
-        request.id = lantern;
-        (isOfPass ? request.rewardVip : request.rewardFree) = 1;
+        request.id = step;
+        (isPassReward ? request.rewardVip : request.rewardFree) = 1;
         return player.ask<GC_Season_Reward_Rspd>(request);
     }
-    // Takes all that is ready, and tells how many gifts that were.
-    int takeAll() {
-        int taken = 0;
+    // Claims all rewards that are ready, and returns how many there were.
+    int claimAll() {
+        int claimed = 0;
         for (const SeasonRank& one : season().rankList)
-            for (const bool isOfPass : {false, true}) {
-                const bool isReady = isOfPass ? one.vipRewardIsActive == 1 && one.vipRewardIsReward == 0
-                                              : one.freeRewardIsActive == 1 && one.freeRewardIsReward == 0;
-                const GC_Season_Reward_Rspd reply = take(one.id, isOfPass);
+            for (const bool isPassReward : {false, true}) {
+                const bool isReady = isPassReward ? one.vipRewardIsActive == 1 && one.vipRewardIsReward == 0
+                                                  : one.freeRewardIsActive == 1 && one.freeRewardIsReward == 0;
+                const GC_Season_Reward_Rspd reply = claim(one.id, isPassReward);
                 EXPECT_EQ(reply.errorCode == 0, isReady) << one.id;
                 EXPECT_EQ(reply.itemList.empty(), !isReady) << one.id;
-                taken += isReady;
+                claimed += isReady;
             }
-        return taken;
+        return claimed;
     }
-    std::vector<OneMail> lettersOfTheLamplighter() {
+    std::vector<OneMail> seasonMails() {
         std::vector<OneMail> mails = player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList;
         std::erase_if(mails, [](const OneMail& mail) {
             return std::ranges::find(mail.detailList, "The lamplighter", &OneMailDetail::mailSender) ==
@@ -48,116 +48,116 @@ struct SeasonPass : Shopper {
     int gems() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem; }
 };
 
-struct Purchase {
+struct PurchaseDay {
     const char* name;
-    int day;  // -1: never
-    friend void PrintTo(const Purchase& one, std::ostream* out) { *out << one.name; }
+    int day;  // of the season; -1: the pass isn't bought
+    friend void PrintTo(const PurchaseDay& one, std::ostream* out) { *out << one.name; }
 };
-struct WholeSeason : SeasonPass, testing::WithParamInterface<Purchase> {};
+struct WholeSeason : SeasonPass, testing::WithParamInterface<PurchaseDay> {};
 
-TEST_P(WholeSeason, GivesEachGiftOnce) {
+TEST_P(WholeSeason, GivesEachRewardOnce) {
     const int number = season().passport.seasonId;
-    int taken = 0, longestWait = 0;
-    for (int today = 0; today < daysOfASeason; ++today) {
-        player.debug("season 5");
+    int claimed = 0, daysWithoutReward = 0;
+    for (int today = 0; today < seasonDays; ++today) {
+        player.runDebugCommand("season 5");
         if (today == GetParam().day) {
             EXPECT_TRUE(buy(seasonPass));
-            EXPECT_EQ(player.all<GC_Season_Data_Rspd>().size(), 1u) << "his client hears of it";
-            EXPECT_NE(order(seasonPass).errorCode, 0) << "he has it";
+            EXPECT_EQ(player.allReceived<GC_Season_Data_Rspd>().size(), 1u) << "the bought pass must be pushed";
+            EXPECT_NE(order(seasonPass).errorCode, 0) << "the player already has the pass";
         }
-        const int now = takeAll();
-        longestWait = now > 0 ? 0 : longestWait + 1;
-        EXPECT_LE(longestWait, 2) << "day " << today << " brought nothing again";
-        taken += now;
-        EXPECT_EQ(takeAll(), 0);
-        server->pass(aDay);
+        const int now = claimAll();
+        daysWithoutReward = now > 0 ? 0 : daysWithoutReward + 1;
+        EXPECT_LE(daysWithoutReward, 2) << "day " << today << " is at least the third day in a row without a reward";
+        claimed += now;
+        EXPECT_EQ(claimAll(), 0);
+        server->advanceTime(oneDay);
     }
-    EXPECT_EQ(taken, GetParam().day < 0 ? lanterns : 2 * lanterns);
+    EXPECT_EQ(claimed, GetParam().day < 0 ? stepCount : 2 * stepCount);
     const GC_Season_Data_Rspd next = season();
     EXPECT_EQ(next.passport.seasonId, number + 1);
     EXPECT_EQ(next.passport.winCount, 0);
     EXPECT_EQ(next.passport.isActive, 0);
-    EXPECT_TRUE(lettersOfTheLamplighter().empty()) << "nothing was left";
+    EXPECT_TRUE(seasonMails().empty()) << "no reward was left unclaimed";
 }
 INSTANTIATE_TEST_SUITE_P(Passes, WholeSeason,
-                         testing::Values(Purchase{"Without", -1}, Purchase{"FromTheBeginning", 0},
-                                         Purchase{"BoughtInTheMiddle", 14}, Purchase{"BoughtAtTheEnd", 27}),
+                         testing::Values(PurchaseDay{"Without", -1}, PurchaseDay{"FromTheBeginning", 0},
+                                         PurchaseDay{"BoughtInTheMiddle", 14}, PurchaseDay{"BoughtAtTheEnd", 27}),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(SeasonPass, SendsWhatWasLeftOnce) {
-    server->pass(20 * aDay);
-    player.debug("season 20");
+TEST_F(SeasonPass, UnclaimedRewardsAreMailedOnce) {
+    server->advanceTime(20 * oneDay);
+    player.runDebugCommand("season 20");
     EXPECT_TRUE(buy(seasonPass));
-    std::map<int, int> left;  // as the lanterns told it
+    std::map<int, int> unclaimed;  // counts by item
     for (const SeasonRank& one : season().rankList) {
         if (one.freeRewardIsActive == 0) continue;
-        if (one.id > 1) left[one.freeRewardItemId] += one.freeRewardItemCount;
-        left[one.vipRewardItemId] += one.vipRewardItemCount;
+        if (one.id > 1) unclaimed[one.freeRewardItemId] += one.freeRewardItemCount;
+        unclaimed[one.vipRewardItemId] += one.vipRewardItemCount;
     }
-    EXPECT_GT(left.size(), 5u);
-    EXPECT_EQ(take(1, false).errorCode, 0);
-    server->pass(8 * aDay);
-    EXPECT_NE(take(9, false).errorCode, 0) << "he looks at the old season yet";
+    EXPECT_GT(unclaimed.size(), 5u);
+    EXPECT_EQ(claim(1, false).errorCode, 0);
+    server->advanceTime(8 * oneDay);
+    EXPECT_NE(claim(9, false).errorCode, 0) << "the client still shows the old season";
     server.restart();
     player.logIn("one");
-    const std::vector<OneMail> letters = lettersOfTheLamplighter();
+    const std::vector<OneMail> letters = seasonMails();
     std::set<std::string> titles;
     for (const OneMail& letter : letters) {
         titles.insert(letter.detailList.at(0).mailTitle);
-        EXPECT_LE(letter.itemList.size(), 4u) << "more than a letter shows";
+        EXPECT_LE(letter.itemList.size(), 4u) << "a mail shows only four gifts";
         for (const OneItem& gift : letter.itemList) {
-            EXPECT_EQ(left[gift.itemId], gift.count) << gift.itemId;
-            left.erase(gift.itemId);
+            EXPECT_EQ(unclaimed[gift.itemId], gift.count) << gift.itemId;
+            unclaimed.erase(gift.itemId);
         }
     }
-    EXPECT_TRUE(left.empty());
-    EXPECT_EQ(titles.size(), letters.size()) << "they look like copies";
-    server->pass(3 * daysOfASeason * aDay);
+    EXPECT_TRUE(unclaimed.empty());
+    EXPECT_EQ(titles.size(), letters.size()) << "mails with equal titles look like copies";
+    server->advanceTime(3 * seasonDays * oneDay);
     season();
-    EXPECT_LE(lettersOfTheLamplighter().size(), letters.size()) << "he didn't play since";
+    EXPECT_LE(seasonMails().size(), letters.size()) << "seasons without a fight must bring no rewards";
 }
 
-TEST_F(SeasonPass, SendsThePassGiftThatNeedsNoWin) {
+TEST_F(SeasonPass, TheFirstPassRewardIsMailedThoughThePlayerNeverWon) {
     EXPECT_TRUE(buy(seasonPass));
     const SeasonRank first = season().rankList.at(0);
     ASSERT_EQ(first.vipRewardIsActive, 1);
-    server->pass(daysOfASeason * aDay);
+    server->advanceTime(seasonDays * oneDay);
     season();
-    const std::vector<OneMail> letters = lettersOfTheLamplighter();
+    const std::vector<OneMail> letters = seasonMails();
     ASSERT_EQ(letters.size(), 1u);
     EXPECT_EQ(std::ranges::count(letters[0].itemList, first.vipRewardItemId, &OneItem::itemId), 1);
 }
 
-TEST_F(SeasonPass, OpensTheNextLanternForGemsAlone) {
-    player.debug("season 100");
-    player.debug("gem 100");
-    const auto open = [&](int lantern) {
+TEST_F(SeasonPass, OnlyTheNextStepCanBeUnlockedForGems) {
+    player.runDebugCommand("season 100");
+    player.runDebugCommand("gem 100");
+    const auto unlock = [&](int step) {
         CG_Season_Unlock_Rqst request;
-        request.id = lantern;
+        request.id = step;
         return player.ask<GC_Season_Unlock_Rspd>(request).errorCode == 0;
     };
     const std::vector<SeasonRank> before = season().rankList;
-    const auto shut = std::ranges::find(before, 0, &SeasonRank::isUnlock);
-    ASSERT_NE(shut, before.end());
-    EXPECT_EQ(shut->freeRewardIsActive, 0) << "it waits for its day, whatever he has won";
+    const auto lockedStep = std::ranges::find(before, 0, &SeasonRank::isUnlock);
+    ASSERT_NE(lockedStep, before.end());
+    EXPECT_EQ(lockedStep->freeRewardIsActive, 0) << "a locked step must wait for its day, whatever the player has won";
     const int gemsBefore = gems();
-    EXPECT_FALSE(open(shut->id + 1) || open(shut->id - 1) || open(0));
-    EXPECT_TRUE(open(shut->id));
-    EXPECT_FALSE(open(shut->id));
-    EXPECT_EQ(gems(), gemsBefore - shut->unlockNeedGem);
-    EXPECT_EQ(season().rankList.at(static_cast<size_t>(shut->id) - 1).freeRewardIsActive, 1);
-    int next = shut->id + 1;
-    for (; gems() >= shut->unlockNeedGem; ++next) ASSERT_TRUE(open(next));
-    EXPECT_FALSE(open(next)) << "too few gems";
+    EXPECT_FALSE(unlock(lockedStep->id + 1) || unlock(lockedStep->id - 1) || unlock(0));
+    EXPECT_TRUE(unlock(lockedStep->id));
+    EXPECT_FALSE(unlock(lockedStep->id));
+    EXPECT_EQ(gems(), gemsBefore - lockedStep->unlockNeedGem);
+    EXPECT_EQ(season().rankList.at(static_cast<size_t>(lockedStep->id) - 1).freeRewardIsActive, 1);
+    int next = lockedStep->id + 1;
+    for (; gems() >= lockedStep->unlockNeedGem; ++next) ASSERT_TRUE(unlock(next));
+    EXPECT_FALSE(unlock(next)) << "the player has too few gems";
 }
 
-// What is paid is delivered: when nothing is left to buy, for the season that comes.
-TEST_F(SeasonPass, CountsForTheNextSeasonWhenItWasPaidLateOrTwice) {
+// A paid pass is always delivered. If the player has the one of this season, it is for the next season.
+TEST_F(SeasonPass, APassPaidLateOrTwiceCountsForTheNextSeason) {
     const GC_Pay_Order_Rspd first = order(seasonPass), second = order(seasonPass), third = order(seasonPass);
     EXPECT_EQ(pay(first).errorCode + pay(second).errorCode, 0);
-    server->pass(daysOfASeason * aDay);
+    server->advanceTime(seasonDays * oneDay);
     EXPECT_EQ(season().passport.isActive, 1);
-    server->pass(daysOfASeason * aDay);
+    server->advanceTime(seasonDays * oneDay);
     EXPECT_EQ(season().passport.isActive, 0);
     EXPECT_EQ(pay(third).errorCode, 0);
     EXPECT_EQ(season().passport.isActive, 1);

@@ -1,4 +1,4 @@
-// The shop for gold and gems over the wire: each stall sells what it shows, for its price.
+// The shop for gold and gems: each row sells what it shows, for its price.
 #include <gtest/gtest.h>
 
 #include <numeric>
@@ -8,7 +8,7 @@
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
 #include "server/job.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
@@ -19,9 +19,9 @@ constexpr int goldItem = 2;
 
 struct Shop : testing::Test {
     TestServer server;
-    Caller player{server, "one"};
+    TestClient player{server, "one"};
 
-    Shop() { server.pass(10); }  // he has looked around
+    Shop() { server.advanceTime(10); }  // the shop sells no cards in the first seconds after they changed
 
     GC_Shop_Data_Rspd shop() { return player.ask<GC_Shop_Data_Rspd>(CG_Shop_Data_Rqst()); }
     GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
@@ -32,12 +32,12 @@ struct Shop : testing::Test {
         request.itemId = itemId;
         return player.ask<GC_Shop_Buy_Rspd>(request);
     }
-    GC_Shop_FreeChest_Rspd take(int slot) {
+    GC_Shop_FreeChest_Rspd takeFreeChest(int slot) {
         CG_Shop_FreeChest_Rqst request;
         request.chestId = slot;
         return player.ask<GC_Shop_FreeChest_Rspd>(request);
     }
-    void watch(EAdType type) {
+    void watchAdvert(EAdType type) {
         CG_Ad_Start_Rqst start;
         start.adType = type;
         CG_Ad_End_Rqst end;
@@ -45,16 +45,16 @@ struct Shop : testing::Test {
         end.adType = type;
         EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     }
-    int owned(int item) {
+    int countItem(int item) {
         for (const OneItem& one : player.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
             if (one.itemId == item) return one.count;
         return 0;
     }
 };
 
-TEST_F(Shop, SellsGoldAndChestsForWhatItSays) {
-    player.debug("gem 1000");
-    player.debug("cup 200");  // rank 4
+TEST_F(Shop, GoldAndChestsAreSoldForTheShownPrice) {
+    player.runDebugCommand("gem 1000");
+    player.runDebugCommand("cup 200");  // rank 4
     const GC_Shop_Data_Rspd shown = shop();
     ASSERT_EQ(shown.coin.coinList.size(), 3u);
     ASSERT_EQ(shown.chest.chestList.size(), 3u);
@@ -71,31 +71,32 @@ TEST_F(Shop, SellsGoldAndChestsForWhatItSays) {
     int cards = 0;
     for (const OneItem& item : opened.itemList) cards += item.itemId > 20000 ? item.count : 0;
     EXPECT_EQ(cards, large.cardCount);
-    EXPECT_EQ(player.answers.back()->GetCMD() == GC_Shop_Buy_Rspd::wCmd, false) << "the chest opens before its gold";
-    EXPECT_NE(buy(E_ShopBuyType::BOX, crystal.shopId, crystal.itemId).errorCode, 0) << "his rank is too low";
-    EXPECT_NE(buy(E_ShopBuyType::BOX, large.shopId, crystal.itemId).errorCode, 0) << "not at that price";
+    EXPECT_EQ(player.replies.back()->GetCMD() == GC_Shop_Buy_Rspd::wCmd, false)
+        << "the reply must come before the new amount of gold, so that the chest opens first";
+    EXPECT_NE(buy(E_ShopBuyType::BOX, crystal.shopId, crystal.itemId).errorCode, 0) << "the player's rank is too low";
+    EXPECT_NE(buy(E_ShopBuyType::BOX, large.shopId, crystal.itemId).errorCode, 0) << "this row sells another chest";
 }
 
-TEST_F(Shop, GivesNothingForNothing) {
+TEST_F(Shop, InvalidPurchasesAreRefused) {
     const GC_User_Data_Rspd before = data();
     const struct {
         E_ShopBuyType type;
         int shopId, itemId;
-    } slips[] = {{E_ShopBuyType::GOLD, 10001, 0},  // 50 gems buy it, once
-                 {E_ShopBuyType::GOLD, 10002, 0},    {E_ShopBuyType::GOLD, 20001, 0},
-                 {E_ShopBuyType::GOLD, 0, 0},        {E_ShopBuyType::BOX, 10101, 10107},
-                 {E_ShopBuyType::BOX, 0, 0},         {E_ShopBuyType::GEMS, 20001, 0},
-                 {E_ShopBuyType::HEAD, 0, 50004},    {E_ShopBuyType::RECOMMEND_BOX, 10111, 0},
-                 {E_ShopBuyType::PIG_BOX, 30014, 0}, {E_ShopBuyType::FORTUNE, 0, 10108},
-                 {E_ShopBuyType::CARD, 0, 3},        {E_ShopBuyType::CARD, 0, -1},
-                 {E_ShopBuyType{99}, 10001, 0}};
+    } purchases[] = {{E_ShopBuyType::GOLD, 10001, 0},  // the only valid one: it costs all of the player's 50 gems
+                     {E_ShopBuyType::GOLD, 10002, 0},    {E_ShopBuyType::GOLD, 20001, 0},
+                     {E_ShopBuyType::GOLD, 0, 0},        {E_ShopBuyType::BOX, 10101, 10107},
+                     {E_ShopBuyType::BOX, 0, 0},         {E_ShopBuyType::GEMS, 20001, 0},
+                     {E_ShopBuyType::HEAD, 0, 50004},    {E_ShopBuyType::RECOMMEND_BOX, 10111, 0},
+                     {E_ShopBuyType::PIG_BOX, 30014, 0}, {E_ShopBuyType::FORTUNE, 0, 10108},
+                     {E_ShopBuyType::CARD, 0, 3},        {E_ShopBuyType::CARD, 0, -1},
+                     {E_ShopBuyType{99}, 10001, 0}};
     int sold = 0;
-    for (const auto& slip : slips) {
-        const GC_Shop_Buy_Rspd reply = buy(slip.type, slip.shopId, slip.itemId);
+    for (const auto& purchase : purchases) {
+        const GC_Shop_Buy_Rspd reply = buy(purchase.type, purchase.shopId, purchase.itemId);
         if (reply.errorCode == 0) ++sold;
         if (reply.errorCode != 0) {
             EXPECT_FALSE(reply.message.empty());
-            EXPECT_TRUE(player.last<GC_Shop_Data_Rspd>()) << "he sees how things stand";
+            EXPECT_TRUE(player.received<GC_Shop_Data_Rspd>()) << "a refusal must contain the current shop";
         }
     }
     EXPECT_EQ(sold, 1);
@@ -103,46 +104,46 @@ TEST_F(Shop, GivesNothingForNothing) {
     EXPECT_EQ(data().coin, before.coin + 1000);
 }
 
-TEST_F(Shop, CardsChangeAtMidnightAndNobodyGetsOthersThanHeSaw) {
-    player.debug("coin 5000");
-    player.debug("cup 100");
+TEST_F(Shop, CardsChangeAtMidnightAndOldOnesArentSold) {
+    player.runDebugCommand("coin 5000");
+    player.runDebugCommand("cup 100");
     const std::vector<ShopCardItem> cards = shop().card.cardList;
     ASSERT_EQ(cards.size(), 3u);
     EXPECT_NE(cards[0].itemId, cards[1].itemId);
-    const int before = owned(cards[0].itemId), gold = data().coin;
+    const int before = countItem(cards[0].itemId), gold = data().coin;
     for (int i = 0; i < cards[0].buyCountLimit; ++i) {
         const GC_Shop_Buy_Rspd reply = buy(E_ShopBuyType::CARD, 0, 0);
         ASSERT_EQ(reply.errorCode, 0) << reply.message;
         EXPECT_EQ(reply.shopId, cards[0].itemId);
     }
-    EXPECT_EQ(owned(cards[0].itemId), before + cards[0].buyCountLimit * cards[0].count);
+    EXPECT_EQ(countItem(cards[0].itemId), before + cards[0].buyCountLimit * cards[0].count);
     EXPECT_EQ(data().coin, gold - cards[0].buyCountLimit * cards[0].currencyValue);
-    EXPECT_NE(buy(E_ShopBuyType::CARD, 0, 0).errorCode, 0) << "sold out";
+    EXPECT_NE(buy(E_ShopBuyType::CARD, 0, 0).errorCode, 0) << "this card is sold out";
 
-    server.pass(day);
-    EXPECT_NE(buy(E_ShopBuyType::CARD, 0, 1).errorCode, 0) << "he saw yesterday's";
-    ASSERT_TRUE(player.last<GC_Shop_Data_Rspd>());
-    server.pass(5);
+    server.advanceTime(day);
+    EXPECT_NE(buy(E_ShopBuyType::CARD, 0, 1).errorCode, 0) << "the player has seen yesterday's offer";
+    ASSERT_TRUE(player.received<GC_Shop_Data_Rspd>());
+    server.advanceTime(5);
     EXPECT_EQ(buy(E_ShopBuyType::CARD, 0, 0).errorCode, 0);
 }
 
-TEST_F(Shop, OtherCardsComeForGemsOrAVideo) {
+TEST_F(Shop, CardsAreReplacedForGemsOrAnAdvert) {
     const int gems = data().gem;
-    const GC_Shop_CardRefresh_Rspd others = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst());
-    EXPECT_EQ(others.errorCode, 0);
-    EXPECT_EQ(data().gem, gems - others.card.refreshCostGem);
+    const GC_Shop_CardRefresh_Rspd newCards = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst());
+    EXPECT_EQ(newCards.errorCode, 0);
+    EXPECT_EQ(data().gem, gems - newCards.card.refreshCostGem);
     EXPECT_EQ(data().adShopCardRefreshCount, 1);
-    watch(EAdType::ShopCardRefresh);
-    EXPECT_TRUE(player.last<GC_Shop_CardRefresh_Rspd>());
+    watchAdvert(EAdType::ShopCardRefresh);
+    EXPECT_TRUE(player.received<GC_Shop_CardRefresh_Rspd>());
     EXPECT_EQ(data().adShopCardRefreshCount, 0);
-    player.debug("gem -" + std::to_string(data().gem));
+    player.runDebugCommand("gem -" + std::to_string(data().gem));
     EXPECT_NE(player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).errorCode, 0);
 }
 
-// He taps on a card while the answer with others is on its way.
-TEST_F(Shop, NoCardIsSoldInThePlaceOfTheOneThatWasTapped) {
-    player.debug("coin 5000");
-    player.debug("gem 500");
+// The player taps a card while the reply with new cards is on its way.
+TEST_F(Shop, ACardThatWasReplacedMeanwhileIsntSold) {
+    player.runDebugCommand("coin 5000");
+    player.runDebugCommand("gem 500");
     const auto buyAsSeen = [&](const ShopCard& seen) {
         CG_Shop_Buy_Rqst request;
         request.shopType = E_ShopBuyType::CARD;
@@ -150,17 +151,17 @@ TEST_F(Shop, NoCardIsSoldInThePlaceOfTheOneThatWasTapped) {
         return player.ask<GC_Shop_Buy_Rspd>(request);
     };
     const ShopCard before = shop().card;
-    const ShopCard others = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).card;
+    const ShopCard newCards = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).card;
     const int gold = data().coin;
     EXPECT_NE(buyAsSeen(before).errorCode, 0);
     EXPECT_EQ(data().coin, gold);
-    const GC_Shop_Buy_Rspd reply = buyAsSeen(others);
+    const GC_Shop_Buy_Rspd reply = buyAsSeen(newCards);
     EXPECT_EQ(reply.errorCode, 0) << reply.message;
-    EXPECT_EQ(reply.shopId, others.cardList.at(0).itemId);
+    EXPECT_EQ(reply.shopId, newCards.cardList.at(0).itemId);
 }
 
-TEST_F(Shop, NoAmountRunsOver) {
-    player.debug("gem 2000000000");
+TEST_F(Shop, GoldDoesntOverflow) {
+    player.runDebugCommand("gem 2000000000");
     CG_Item_GemBuyCoin_Rqst request;
     request.gem = 1900000000;
     EXPECT_EQ(player.ask<GC_Item_GemBuyCoin_Rspd>(request).coin, INT32_MAX);
@@ -168,71 +169,72 @@ TEST_F(Shop, NoAmountRunsOver) {
     EXPECT_EQ(data().coin, INT32_MAX);
 }
 
-TEST_F(Shop, BasketsFillAgainOneAfterTheOther) {
+TEST_F(Shop, FreeChestsReturnOneAfterTheOther) {
     const ShopFreeChest full = shop().freeChest;
     EXPECT_TRUE(full.chestId1 == 1 && full.chestId2 == 1);
-    ASSERT_FALSE(take(2).itemList.empty());
-    EXPECT_NE(take(2).errorCode, 0) << "it is empty";
-    EXPECT_EQ(take(1).errorCode, 0);
-    for (const int place : {0, 3, -1}) EXPECT_NE(take(place).errorCode, 0) << place;
-    server.pass(120 * minute - 1);
+    ASSERT_FALSE(takeFreeChest(2).itemList.empty());
+    EXPECT_NE(takeFreeChest(2).errorCode, 0) << "this free chest has already been taken";
+    EXPECT_EQ(takeFreeChest(1).errorCode, 0);
+    for (const int place : {0, 3, -1}) EXPECT_NE(takeFreeChest(place).errorCode, 0) << place;
+    server.advanceTime(120 * minute - 1);
     EXPECT_EQ(shop().freeChest.chestId1, 0);
-    server.pass(1);
+    server.advanceTime(1);
     EXPECT_EQ(shop().freeChest.chestId1 + shop().freeChest.chestId2, 1);
-    server.pass(day);
-    EXPECT_EQ(shop().freeChest.chestId1 + shop().freeChest.chestId2, 2) << "no more than there are";
+    server.advanceTime(day);
+    EXPECT_EQ(shop().freeChest.chestId1 + shop().freeChest.chestId2, 2) << "there are only two free chests";
 
-    take(1);
-    take(2);
+    takeFreeChest(1);
+    takeFreeChest(2);
     const int videos = data().adFreeChestCount;
-    watch(EAdType::FreeChest);
+    watchAdvert(EAdType::FreeChest);
     EXPECT_EQ(shop().freeChest.chestId1, 1);
     EXPECT_EQ(data().adFreeChestCount, videos - 1);
-    watch(EAdType::ChestSpeedUp);
-    EXPECT_EQ(data().adFreeChestCount, videos - 1) << "that was another kind";
+    watchAdvert(EAdType::ChestSpeedUp);
+    EXPECT_EQ(data().adFreeChestCount, videos - 1) << "this advert was for another reward";
 }
 
-TEST_F(Shop, TheFortuneChestHoldsWhatItShowsOnceADay) {
-    player.debug("cup 100");
-    player.debug("gem 100");
+TEST_F(Shop, TheFortuneChestContainsWhatItShowsAndIsSoldOnceADay) {
+    player.runDebugCommand("cup 100");
+    player.runDebugCommand("gem 100");
     const int chest = shop().fortuneChest.chestId;
-    server.pass(day);
-    EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, chest).errorCode, 0) << "he saw yesterday's";
-    const ShopFortuneChest tent = shop().fortuneChest;
-    ASSERT_FALSE(tent.poolList.empty());
-    const GC_Shop_Buy_Rspd opened = buy(E_ShopBuyType::FORTUNE, 0, tent.chestId);
+    server.advanceTime(day);
+    EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, chest).errorCode, 0) << "the player has seen yesterday's offer";
+    const ShopFortuneChest offer = shop().fortuneChest;
+    ASSERT_FALSE(offer.poolList.empty());
+    const GC_Shop_Buy_Rspd opened = buy(E_ShopBuyType::FORTUNE, 0, offer.chestId);
     ASSERT_EQ(opened.errorCode, 0) << opened.message;
-    for (const FortuneChestPoolItem& card : tent.poolList)
+    for (const FortuneChestPoolItem& card : offer.poolList)
         EXPECT_TRUE(std::ranges::any_of(opened.itemList, [&](const OneItem& item) {
             return item.itemId == card.itemId && item.count == card.count;
         })) << card.itemId;
-    EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, tent.chestId).errorCode, 0);
+    EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, offer.chestId).errorCode, 0);
     EXPECT_EQ(shop().fortuneChest.buyCount, 1);
-    server.pass(day);
+    server.advanceTime(day);
     EXPECT_EQ(shop().fortuneChest.buyCount, 0);
 }
 
-TEST_F(Shop, TheFortuneChestTellsHowManyRareCardsAreInIt) {
-    EXPECT_EQ(shop().fortuneChest.cardCountQ2, 0) << "nobody rare comes to a newcomer";
-    player.debug("cup 200");
-    const ShopFortuneChest tent = shop().fortuneChest;
-    EXPECT_EQ(tent.cardCountQ2, 4) << "what he couldn't buy yet was drawn anew";
-    EXPECT_EQ(tent.cardCount, 16);
+TEST_F(Shop, TheFortuneChestShowsHowManyRareCardsItContains) {
+    EXPECT_EQ(shop().fortuneChest.cardCountQ2, 0) << "new players can't get rare heroes";
+    player.runDebugCommand("cup 200");
+    const ShopFortuneChest offer = shop().fortuneChest;
+    EXPECT_EQ(offer.cardCountQ2, 4) << "the chest must get new contents, as the player couldn't buy it before";
+    EXPECT_EQ(offer.cardCount, 16);
 }
 
-TEST_F(Shop, AFullPiggyBankIsBoughtAndALargerOneComes) {
-    player.debug("gem 100");
+TEST_F(Shop, AFullPiggyBankCanBeBoughtAndALargerOneFollows) {
+    player.runDebugCommand("gem 100");
     const ShopPiggy empty = shop().piggy;
     EXPECT_EQ(empty.progress, 0);
-    player.debug("piggy " + std::to_string(empty.progressMax - 1));
+    player.runDebugCommand("piggy " + std::to_string(empty.progressMax - 1));
     EXPECT_NE(buy(E_ShopBuyType::PIG_BOX, empty.shopId).errorCode, 0);
-    player.debug("piggy 50");
-    ASSERT_TRUE(player.last<GC_Shop_PiggyData_Rspd>());
-    EXPECT_EQ(player.last<GC_Shop_PiggyData_Rspd>()->piggy.progress, empty.progressMax) << "it never overflows";
+    player.runDebugCommand("piggy 50");
+    ASSERT_TRUE(player.received<GC_Shop_PiggyData_Rspd>());
+    EXPECT_EQ(player.received<GC_Shop_PiggyData_Rspd>()->piggy.progress, empty.progressMax)
+        << "the piggy bank must stop at its maximum";
     const int gold = data().coin, gems = data().gem;
     const GC_Shop_Buy_Rspd reply = buy(E_ShopBuyType::PIG_BOX, empty.shopId);
     ASSERT_EQ(reply.errorCode, 0);
-    const ShopPiggy next = player.last<GC_Shop_PiggyData_Rspd>()->piggy;
+    const ShopPiggy next = player.received<GC_Shop_PiggyData_Rspd>()->piggy;
     EXPECT_EQ(next.level, empty.level + 1);
     EXPECT_EQ(next.progress, 0);
     EXPECT_GT(next.progressMax, empty.progressMax);
@@ -244,18 +246,18 @@ TEST_F(Shop, OffersAvatarsThatThePlayerDoesntHave) {
     const std::vector<ShopHeadItem> heads = shop().head.headList;
     ASSERT_EQ(heads.size(), 3u);
     for (const ShopHeadItem& head : heads) {
-        EXPECT_EQ(owned(head.headId), 0);
+        EXPECT_EQ(countItem(head.headId), 0);
         EXPECT_GT(head.unlockValue, 0);
     }
-    player.debug("coin 5000");
-    player.debug("gem 500");
+    player.runDebugCommand("coin 5000");
+    player.runDebugCommand("gem 500");
     CG_User_UnlockHead_Rqst request;
     (heads[0].itemType == 1 ? request.head : request.headFrame) = heads[0].headId;
     EXPECT_EQ(player.ask<GC_User_UnlockHead_Rspd>(request).errorCode, 0);
-    EXPECT_EQ(shop().head.headList[0].headId, heads[0].headId) << "it hangs there as bought";
-    CG_User_UnlockHead_Rqst early;
-    early.headFrame = 50105;  // from rank 10
-    EXPECT_NE(player.ask<GC_User_UnlockHead_Rspd>(early).errorCode, 0);
+    EXPECT_EQ(shop().head.headList[0].headId, heads[0].headId) << "a bought avatar must stay in the list";
+    CG_User_UnlockHead_Rqst tooEarly;
+    tooEarly.headFrame = 50105;  // available from rank 10 on
+    EXPECT_NE(player.ask<GC_User_UnlockHead_Rspd>(tooEarly).errorCode, 0);
 }
 
 }  // namespace

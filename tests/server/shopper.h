@@ -2,14 +2,14 @@
 
 #include "common/messages/payment.h"
 #include "engine/sdk/store_ledger.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
-// A player with real money, and the store that takes it.
+// A player who buys with real money, and the store's record of the payments.
 struct Shopper : testing::Test {
-    static constexpr int aDay = 86400;
+    static constexpr int oneDay = 86400;
     engine::StoreLedger ledger{testing::TempDir() + "/shopper_" + std::to_string(getpid())};
-    KeptServer server{ledger.file()};
-    Caller player{*server, "one"};
+    RestartableServer server{ledger.file()};
+    TestClient player{*server, "one"};
 
     Shopper() { std::filesystem::remove(ledger.file()); }
     ~Shopper() override { std::filesystem::remove(ledger.file()); }
@@ -26,7 +26,7 @@ struct Shopper : testing::Test {
         EXPECT_TRUE(ledger.add({order.gameOrderId, order.productId, request.purchase}));
         return player.ask<GC_Pay_Balance_Rspd>(request);
     }
-    // Whether it was for sale, and came.
+    // Returns false if the offer isn't for sale or wasn't delivered.
     bool buy(int shopId) {
         const GC_Pay_Order_Rspd ordered = order(shopId);
         return ordered.errorCode == 0 && pay(ordered).errorCode == 0;

@@ -1,4 +1,4 @@
-// What players' files hold is read by the places of the fields. stored_fields.txt beside this knows what stands where.
+// Stored records contain no field names: their fields are read by position. stored_fields.txt lists these positions.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -13,10 +13,11 @@
 namespace {
 
 using engine::Field;
-using Shape = std::vector<std::string>;       // "text nickName"
-using Shapes = std::map<std::string, Shape>;  // by class, and "OrderBook.items" for what is in one
+using FieldList = std::vector<std::string>;  // such as "text nickName"
+using FieldsByRecord =
+    std::map<std::string, FieldList>;  // by class name; a nested record has a name such as "OrderBook.items"
 
-std::string nameOfKind(const Field& field) {
+std::string kindName(const Field& field) {
     switch (field.kind) {
         case Field::Int:
             return "int";
@@ -34,75 +35,79 @@ std::string nameOfKind(const Field& field) {
     return "";
 }
 
-void addShape(const std::string& name, const engine::RecordType& type, Shapes& shapes) {
-    Shape& shape = shapes[name];
+void addFields(const std::string& name, const engine::RecordType& type, FieldsByRecord& fieldsByRecord) {
+    FieldList& fieldList = fieldsByRecord[name];
     for (const Field* field = type.fields; field->name; ++field) {
-        shape.push_back(nameOfKind(*field) + " " + field->name);
-        if (field->record) addShape(name + "." + field->name, field->record(), shapes);
+        fieldList.push_back(kindName(*field) + " " + field->name);
+        if (field->record) addFields(name + "." + field->name, field->record(), fieldsByRecord);
     }
 }
 
-Shapes shapesNow() {
-    Shapes shapes;
-    // The tests have books of their own, and no player has them.
-    for (const server::BookClass* one = server::BookClass::first; one; one = one->next)
-        if (!std::string_view(one->type.name).starts_with("Trial")) addShape(one->type.name, one->type, shapes);
-    return shapes;
+FieldsByRecord currentFields() {
+    FieldsByRecord fieldsByRecord;
+    // Skip the records of tests, which no player has.
+    for (const server::RegisteredBookClass* one = server::RegisteredBookClass::first; one; one = one->next)
+        if (!std::string_view(one->type.name).starts_with("Trial"))
+            addFields(one->type.name, one->type, fieldsByRecord);
+    return fieldsByRecord;
 }
 
-std::string notes() {
+std::string storedFieldsPath() {
     return sourceDir() + "/tests/server/stored_fields.txt";
 }
 
-Shapes shapesInFiles() {
-    Shapes shapes;
-    std::ifstream lines(notes());
+FieldsByRecord readStoredFields() {
+    FieldsByRecord fieldsByRecord;
+    std::ifstream lines(storedFieldsPath());
     for (std::string line; std::getline(lines, line);) {
         const size_t colon = line.find(": ");
-        Shape& shape = shapes[line.substr(0, colon)];
+        FieldList& fieldList = fieldsByRecord[line.substr(0, colon)];
         std::istringstream fields(colon == line.npos ? "" : line.substr(colon + 2));
-        for (std::string field; std::getline(fields, field, ',');) shape.push_back(field.substr(field[0] == ' '));
+        for (std::string field; std::getline(fields, field, ',');) fieldList.push_back(field.substr(field[0] == ' '));
     }
-    return shapes;
+    return fieldsByRecord;
 }
 
-void noteShapes(const Shapes& shapes) {
-    std::ofstream lines(notes());
-    for (const auto& [name, shape] : shapes) {
+void writeStoredFields(const FieldsByRecord& fieldsByRecord) {
+    std::ofstream lines(storedFieldsPath());
+    for (const auto& [name, fieldList] : fieldsByRecord) {
         lines << name;
-        for (size_t i = 0; i < shape.size(); ++i) lines << (i == 0 ? ": " : ", ") << shape[i];
+        for (size_t i = 0; i < fieldList.size(); ++i) lines << (i == 0 ? ": " : ", ") << fieldList[i];
         lines << '\n';
     }
 }
 
-std::string fieldAt(const Shape& shape, size_t place) {
-    return place < shape.size() ? "\"" + shape[place] + "\"" : "nothing";
+std::string fieldAt(const FieldList& fieldList, size_t position) {
+    return position < fieldList.size() ? "\"" + fieldList[position] + "\"" : "nothing";
 }
 
 }  // namespace
 
-TEST(StoredFields, StayWherePlayersFilesHaveThem) {
-    const Shapes now = shapesNow(), stored = shapesInFiles();
-    for (const auto& [name, shape] : stored) {
-        const auto found = now.find(name);
-        if (found == now.end()) {
-            ADD_FAILURE() << name << " is gone, and players' files may have it. If it has another name now, they lose "
-                          << "what is in it. If nobody needs it any more, take its line out of " << notes();
+TEST(StoredFields, KeepTheirPositionsInPlayersFiles) {
+    const FieldsByRecord current = currentFields(), stored = readStoredFields();
+    for (const auto& [name, fieldList] : stored) {
+        const auto found = current.find(name);
+        if (found == current.end()) {
+            ADD_FAILURE() << name
+                          << " no longer exists, but players' files may contain it. If it was renamed, its data "
+                          << "would be lost: give it back its name. If it isn't needed any more, delete its line in "
+                          << storedFieldsPath();
             continue;
         }
-        for (size_t i = 0; i < shape.size(); ++i) {
-            if (i < found->second.size() && found->second[i] == shape[i]) continue;
-            ADD_FAILURE() << name << " has " << fieldAt(found->second, i) << " where players' files have "
-                          << fieldAt(shape, i)
-                          << ": they are read by places, so new fields go to the end of FIELDS, and none is taken out "
-                          << "or becomes another kind. If it only has a new name, or no player has it yet, correct "
-                          << notes();
+        for (size_t i = 0; i < fieldList.size(); ++i) {
+            if (i < found->second.size() && found->second[i] == fieldList[i]) continue;
+            ADD_FAILURE()
+                << name << " has " << fieldAt(found->second, i) << " where players' files have "
+                << fieldAt(fieldList, i)
+                << ". Fields are read by position: add new ones at the end of FIELDS, and never remove one or "
+                << "change its type. If it was only renamed, or if no player has it yet, correct "
+                << storedFieldsPath();
             break;
         }
     }
-    if (HasFailure() || now == stored) return;
-    if (std::getenv("HALFBOARD_NEW_FIELDS")) return noteShapes(now);
-    ADD_FAILURE() << "There are new fields, and they are where they belong. Note them for the next ones:\n"
+    if (HasFailure() || current == stored) return;
+    if (std::getenv("HALFBOARD_NEW_FIELDS")) return writeStoredFields(current);
+    ADD_FAILURE() << "There are new fields, at valid positions. Add them to the list with this command:\n"
                   << "HALFBOARD_NEW_FIELDS=1 " << std::filesystem::read_symlink("/proc/self/exe").string()
                   << " --gtest_filter='StoredFields.*'";
 }

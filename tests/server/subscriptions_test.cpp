@@ -1,11 +1,11 @@
-// The subscription and the month card over the wire: how long they last, and the favours that stand with them.
+// The subscription and the month card: how long they last, and their benefits.
 #include <gtest/gtest.h>
 
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
 #include "common/messages/tasks.h"
 #include "server/job.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
@@ -14,15 +14,16 @@ using server::hour;
 const std::string subscription = "favours 30003", monthCard = "favours 30010";
 
 struct Subscriptions : testing::Test {
-    KeptServer server;
-    Caller player{*server, "one"};
+    RestartableServer server;
+    TestClient player{*server, "one"};
 
-    GC_Activity_Data_Rspd town() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
+    GC_Activity_Data_Rspd activities() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
     GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
-    // Free baskets that wait.
-    int baskets() { return town().subscriptionStatus.freeChestCount; }
-    GC_Activity_FreeChest_Rspd open() { return player.ask<GC_Activity_FreeChest_Rspd>(CG_Activity_FreeChest_Rqst()); }
-    int watch() {
+    int countFreeChests() { return activities().subscriptionStatus.freeChestCount; }
+    GC_Activity_FreeChest_Rspd openFreeChest() {
+        return player.ask<GC_Activity_FreeChest_Rspd>(CG_Activity_FreeChest_Rqst());
+    }
+    int watchAdvert() {
         CG_Ad_Start_Rqst start;
         start.adType = EAdType::AdChest;
         CG_Ad_End_Rqst end;
@@ -32,79 +33,80 @@ struct Subscriptions : testing::Test {
     }
 };
 
-TEST_F(Subscriptions, LastAMonthEachOneAfterTheOther) {
-    player.debug("cup 400");
+TEST_F(Subscriptions, ASecondSubscriptionBeginsAfterTheFirstMonth) {
+    player.runDebugCommand("cup 400");
     const GC_User_Data_Rspd before = data();
-    player.debug(monthCard);
-    player.debug(subscription);
+    player.runDebugCommand(monthCard);
+    player.runDebugCommand(subscription);
     server.restart();
     player.logIn("one");
     EXPECT_EQ(data().gem, before.gem + 50 + 300);
     EXPECT_EQ(data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit + 100);
-    EXPECT_EQ(town().challengeList.freeDraw, 2) << "of the lucky wheel, a day";
-    EXPECT_EQ(town().monthCardStatus.remainTime, 30 * day);
-    EXPECT_EQ(town().subscriptionStatus.remainTime, 60 * day);
+    EXPECT_EQ(activities().challengeList.freeDraw, 2)
+        << "subscribers must have two free draws a day at the lucky wheel";
+    EXPECT_EQ(activities().monthCardStatus.remainTime, 30 * day);
+    EXPECT_EQ(activities().subscriptionStatus.remainTime, 60 * day);
 
-    server->pass(30 * day);
-    EXPECT_EQ(town().monthCardStatus.opening, 0);
-    EXPECT_EQ(town().subscriptionStatus.opening, 1);
-    server->pass(30 * day - 1);
-    EXPECT_EQ(town().subscriptionStatus.opening, 1);
-    server->pass(2);
-    EXPECT_EQ(town().subscriptionStatus.opening, 0);
+    server->advanceTime(30 * day);
+    EXPECT_EQ(activities().monthCardStatus.opening, 0);
+    EXPECT_EQ(activities().subscriptionStatus.opening, 1);
+    server->advanceTime(30 * day - 1);
+    EXPECT_EQ(activities().subscriptionStatus.opening, 1);
+    server->advanceTime(2);
+    EXPECT_EQ(activities().subscriptionStatus.opening, 0);
     EXPECT_EQ(data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit);
 }
 
-TEST_F(Subscriptions, BringOneMoreTaskAtOnce) {
+TEST_F(Subscriptions, GiveOneMoreTaskAtOnce) {
     const auto tasks = [&] { return player.ask<GC_Task_Data_Rspd>(CG_Task_Data_Rqst()).taskList.size(); };
     EXPECT_EQ(tasks(), 3u);
-    player.debug(monthCard);
+    player.runDebugCommand(monthCard);
     EXPECT_EQ(tasks(), 4u);
-    player.debug(subscription);
-    EXPECT_EQ(tasks(), 4u) << "the same favour, for longer";
+    player.runDebugCommand(subscription);
+    EXPECT_EQ(tasks(), 4u) << "a second subscription must only extend this benefit";
 }
 
-TEST_F(Subscriptions, BringABasketEveryFewHours) {
-    EXPECT_NE(open().errorCode, 0) << "not for everybody";
-    player.debug(monthCard);
-    EXPECT_EQ(baskets(), 1) << "the first one is there at once";
-    EXPECT_FALSE(open().itemList.empty());
-    EXPECT_NE(open().errorCode, 0);
+TEST_F(Subscriptions, GiveAFreeChestEveryFewHours) {
+    EXPECT_NE(openFreeChest().errorCode, 0) << "only subscribers get free chests here";
+    player.runDebugCommand(monthCard);
+    EXPECT_EQ(countFreeChests(), 1) << "the first free chest must be ready at once";
+    EXPECT_FALSE(openFreeChest().itemList.empty());
+    EXPECT_NE(openFreeChest().errorCode, 0);
 
-    server->pass(4 * hour);
+    server->advanceTime(4 * hour);
     player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
-    ASSERT_TRUE(player.last<GC_Activity_Data_Rspd>()) << "he hears of the next one by himself";
-    EXPECT_EQ(player.last<GC_Activity_Data_Rspd>()->monthCardStatus.freeChestCount, 1);
-    server->pass(day);
-    EXPECT_EQ(baskets(), 2) << "more have no room";
-    EXPECT_EQ(open().errorCode, 0);
-    EXPECT_EQ(baskets(), 1);
-    server->pass(4 * hour - 1);
-    EXPECT_EQ(baskets(), 1);
-    server->pass(1);
-    EXPECT_EQ(baskets(), 2);
+    ASSERT_TRUE(player.received<GC_Activity_Data_Rspd>()) << "the next free chest must be pushed";
+    EXPECT_EQ(player.received<GC_Activity_Data_Rspd>()->monthCardStatus.freeChestCount, 1);
+    server->advanceTime(day);
+    EXPECT_EQ(countFreeChests(), 2) << "at most two free chests are kept";
+    EXPECT_EQ(openFreeChest().errorCode, 0);
+    EXPECT_EQ(countFreeChests(), 1);
+    server->advanceTime(4 * hour - 1);
+    EXPECT_EQ(countFreeChests(), 1);
+    server->advanceTime(1);
+    EXPECT_EQ(countFreeChests(), 2);
 }
 
-TEST_F(Subscriptions, ANewOneTakesNoBasketsAway) {
-    player.debug(monthCard);
-    server->pass(40 * day);
-    EXPECT_EQ(baskets(), 2);
-    player.debug(subscription);
-    EXPECT_EQ(baskets(), 2);
+TEST_F(Subscriptions, ANewSubscriptionKeepsTheFreeChests) {
+    player.runDebugCommand(monthCard);
+    server->advanceTime(40 * day);
+    EXPECT_EQ(countFreeChests(), 2);
+    player.runDebugCommand(subscription);
+    EXPECT_EQ(countFreeChests(), 2);
 }
 
-TEST_F(Subscriptions, AddBasketsForVideos) {
-    EXPECT_EQ(watch(), 0);
-    EXPECT_EQ(baskets(), 0) << "without a subscription it brings none";
-    player.debug(subscription);
-    open();
-    EXPECT_EQ(town().subscriptionStatus.adChestCount, 1);
-    EXPECT_EQ(watch(), 0);
-    EXPECT_EQ(baskets(), 1);
-    EXPECT_EQ(town().subscriptionStatus.adChestCount, 0);
-    EXPECT_NE(watch(), 0) << "enough for today";
-    EXPECT_EQ(open().errorCode, 0);
-    EXPECT_EQ(baskets(), 0);
+TEST_F(Subscriptions, AdvertsGiveMoreFreeChests) {
+    EXPECT_EQ(watchAdvert(), 0);
+    EXPECT_EQ(countFreeChests(), 0) << "without a subscription, adverts bring no free chest";
+    player.runDebugCommand(subscription);
+    openFreeChest();
+    EXPECT_EQ(activities().subscriptionStatus.adChestCount, 1);
+    EXPECT_EQ(watchAdvert(), 0);
+    EXPECT_EQ(countFreeChests(), 1);
+    EXPECT_EQ(activities().subscriptionStatus.adChestCount, 0);
+    EXPECT_NE(watchAdvert(), 0) << "the limit of adverts for today is reached";
+    EXPECT_EQ(openFreeChest().errorCode, 0);
+    EXPECT_EQ(countFreeChests(), 0);
 }
 
 }  // namespace

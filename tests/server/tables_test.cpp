@@ -15,7 +15,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// An operator changes prices while players buy.
+// Tables that change while the server runs.
 class LiveTables : public testing::Test {
   protected:
     LiveTables() { std::filesystem::create_directories(folder); }
@@ -24,7 +24,7 @@ class LiveTables : public testing::Test {
         ASSERT_TRUE(Files::write(file, headers + "which,how it is called,in gold,what comes\n" + rows));
     }
     int cost(int row = 1) {
-        tables.lookAgain();
+        tables.checkFilesAgain();
         return tables.number("shop_mobile", row, "cost");
     }
     const std::string folder = testing::TempDir() + "tables-" + std::to_string(getpid());
@@ -32,47 +32,47 @@ class LiveTables : public testing::Test {
     server::Tables tables{{folder}};
 };
 
-TEST_F(LiveTables, KeepTheLastGoodPrices) {
-    const std::string good = "1,Basket,99,1:2:3\n2,Chest,500,\n";
-    save(good);
-    ASSERT_TRUE(tables.areGood());
+TEST_F(LiveTables, KeepTheLastValidPrices) {
+    const std::string validRows = "1,Basket,99,1:2:3\n2,Chest,500,\n";
+    save(validRows);
+    ASSERT_TRUE(tables.checkAll());
     ASSERT_EQ(cost(), 99);
-    struct Slip {
-        std::string rows, told;
+    struct InvalidTable {
+        std::string rows, expectedError;
     };
-    for (const auto& [rows, told] : {Slip{"1,Basket,9o,1\n", "line 3: cost(v:u) is no number: \"9o\""},
-                                     {"1,Basket,1.5,1\n", "no number: \"1.5\""},
-                                     {"1,Basket,50,1:b\n", "no number: \"b\""},
-                                     {"1,Basket,50,1\n1,Chest,500,\n", "line 4: the id 1 stands twice"},
-                                     {"1,Basket\n", "2 cells instead of 4"},
-                                     {"1,\"Basket,50,1\n", "a quote is never closed"},
-                                     {"", "it has no rows"}}) {
+    for (const auto& [rows, expectedError] : {InvalidTable{"1,Basket,9o,1\n", "line 3: cost(v:u) is no number: \"9o\""},
+                                              {"1,Basket,1.5,1\n", "no number: \"1.5\""},
+                                              {"1,Basket,50,1:b\n", "no number: \"b\""},
+                                              {"1,Basket,50,1\n1,Chest,500,\n", "line 4: the id 1 stands twice"},
+                                              {"1,Basket\n", "2 cells instead of 4"},
+                                              {"1,\"Basket,50,1\n", "a quote is never closed"},
+                                              {"", "it has no rows"}}) {
         save(rows);
         testing::internal::CaptureStderr();
         EXPECT_EQ(cost(), 99) << rows;
         EXPECT_EQ(cost(2), 500) << rows;
-        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(told));
-        EXPECT_FALSE(server::Tables({folder}, true).areGood()) << "a server doesn't start with " << rows;
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(expectedError));
+        EXPECT_FALSE(server::Tables({folder}, true).checkAll()) << "a server doesn't start with " << rows;
     }
     Files::write(file, "");
-    EXPECT_EQ(cost(), 99) << "it is being saved";
+    EXPECT_EQ(cost(), 99) << "an empty file may still be written";
     std::filesystem::remove(file);
-    EXPECT_EQ(cost(), 99) << "it is being replaced";
+    EXPECT_EQ(cost(), 99) << "a missing file may be about to be replaced";
     save("1,Basket,80,\n");
     EXPECT_EQ(cost(), 80);
     save("1,Basket,80,\n", "id(k:u),name(v:s),price(v:u),gifts(list:u)\n");
-    EXPECT_THROW(cost(), std::runtime_error) << "it isn't free because its column has another name";
-    save(good);
-    EXPECT_EQ(cost(), 99) << "it is taken back";
+    EXPECT_THROW(cost(), std::runtime_error) << "a missing column must not make items free";
+    save(validRows);
+    EXPECT_EQ(cost(), 99) << "the old table must be valid again";
 }
 
-// Prices, limits and times that no row holds would be 0.
-TEST_F(LiveTables, LoseNoParameter) {
-    const std::string parameters = folder + "/worldpar_mobile.csv", head = "id(k:u),val(v:u)\nwhich,value\n";
-    Files::write(parameters, head + "41,6\n54,3\n");
+// A parameter without a row would be 0, and so would the price, limit or time that it sets.
+TEST_F(LiveTables, KeepParametersWhoseRowsWereRemoved) {
+    const std::string parameters = folder + "/worldpar_mobile.csv", headerRows = "id(k:u),val(v:u)\nwhich,value\n";
+    Files::write(parameters, headerRows + "41,6\n54,3\n");
     ASSERT_EQ(tables.parameter(Parameter{41}), 6);
-    Files::write(parameters, head + "54,4\n");
-    tables.lookAgain();
+    Files::write(parameters, headerRows + "54,4\n");
+    tables.checkFilesAgain();
     EXPECT_EQ(tables.parameter(Parameter{41}), 6);
 }
 

@@ -1,4 +1,4 @@
-// What there is to do over the wire: whatever is done pays once, and new things come in time.
+// Tasks, daily tasks and achievements: each one is rewarded once, and new ones come on time.
 #include "common/messages/tasks.h"
 
 #include <gmock/gmock.h>
@@ -15,156 +15,158 @@
 #include "server/job.h"
 #include "server/match/outcome.h"
 #include "server/tables.h"
-#include "tests/server/caller.h"
+#include "tests/server/test_client.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// "row 4": four wins in a row, as the end of a fight tells them. "won 2": a fight of this kind. "level-package": as if
-// the store had taken the money.
-void reach(server::Context& context, const std::string& name, int by, bool& known) {
+// Debug commands: "row 4" reports four wins in a row, "won 2" pays a won fight of type 2, and "level-package 30013"
+// delivers this package without a payment.
+void runGoalCommand(server::Context& context, const std::string& name, int by, bool& isHandled) {
     if (name == "won") {
         server::FightOutcome fight{.type = static_cast<EMatchType>(by)};
         fight.result.isWin = 1;
-        server::settle(context, context.player->id, fight);
-        known = true;
+        server::payUnpaidRewards(context, context.player->id, fight);
+        isHandled = true;
     }
     if (name == "row") {
-        server::AtGoal::run(context, *context.player, server::Goal::Win, 1);
-        server::AtGoal::run(context, *context.player, server::Goal::WinsInARow, by);
-        known = true;
+        server::AtGoalProgress::run(context, *context.player, server::Goal::Win, 1);
+        server::AtGoalProgress::run(context, *context.player, server::Goal::WinsInARow, by);
+        isHandled = true;
     }
     if (name == "level-package") {
         const server::Product* product = server::ProductEntry::find(E_ShopType::BASE_LEVEL);
-        known = product->refusal(context, *context.player, by).empty();
-        if (known) product->deliver(context, *context.player, by);
+        isHandled = product->refusal(context, *context.player, by).empty();
+        if (isHandled) product->deliver(context, *context.player, by);
     }
 }
-const server::DebugCommand reaching{&reach};
+const server::DebugCommand goalCommands{&runGoalCommand};
 
-bool subscribes = false;
-const server::AskPrivilege withFavours{
-    [](server::Context&, const server::Player&, bool& privileged) { privileged |= subscribes; }};
+bool isSubscriber = false;
+const server::AskSubscriberPrivileges subscriberPrivilege{
+    [](server::Context&, const server::Player&, bool& privileged) { privileged |= isSubscriber; }};
 
-struct ToDo : testing::Test {
+struct GoalTest : testing::Test {
     TestServer server;
-    Caller player{server, "one"};
+    TestClient player{server, "one"};
 
-    GC_User_Data_Rspd amounts() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
-    // What stands in a column of the game's own table.
-    static std::set<int> all(const std::string& table, const char* column) {
+    GC_User_Data_Rspd userData() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
+    // Returns all values in a column of the game's own table.
+    static std::set<int> columnValues(const std::string& table, const char* column) {
         server::Tables tables({TestServer::options().content + "/tables"});
         std::set<int> cells;
         for (const auto& [id, row] : tables.find(table)->rows) cells.insert(tables.number(table, id, column));
         return cells;
     }
-    void toMidnight(int seconds = 0) {
-        server.pass(player.ask<GC_DailyTask_Data_Rspd>(CG_DailyTask_Data_Rqst()).nextRefreshTime + seconds);
+    void advanceToMidnight(int seconds = 0) {
+        server.advanceTime(player.ask<GC_DailyTask_Data_Rspd>(CG_DailyTask_Data_Rqst()).nextRefreshTime + seconds);
     }
 };
 
-// ---- the notice board
+// ---- Tasks
 
-struct Tasks : ToDo {
-    GC_Task_Data_Rspd board() { return player.ask<GC_Task_Data_Rspd>(CG_Task_Data_Rqst()); }
-    GC_Task_Reward_Rspd collect(int taskId) {
+struct Tasks : GoalTest {
+    GC_Task_Data_Rspd taskData() { return player.ask<GC_Task_Data_Rspd>(CG_Task_Data_Rqst()); }
+    GC_Task_Reward_Rspd claimReward(int taskId) {
         CG_Task_Reward_Rqst request;
         request.taskId = taskId;
         return player.ask<GC_Task_Reward_Rspd>(request);
     }
-    int change(int taskId, int useGem) {
+    int replaceTask(int taskId, int useGem) {
         CG_Task_Refresh_Rqst request;
         request.taskId = taskId;
         request.useGem = useGem;
         return player.ask<GC_Task_Refresh_Rspd>(request).errorCode;
     }
     void finishAll() {
-        for (const char* task : {"task 1", "task 2", "task 3"}) player.debug(task);
+        for (const char* task : {"task 1", "task 2", "task 3"}) player.runDebugCommand(task);
     }
 };
 
-TEST_F(Tasks, PayOnceAndOpenTheChestTogether) {
-    const std::vector<Task> tasks = board().taskList;
+TEST_F(Tasks, EachTaskIsRewardedOnceAndAllOfThemOpenAChest) {
+    const std::vector<Task> tasks = taskData().taskList;
     ASSERT_EQ(tasks.size(), 3u);
     EXPECT_THAT((std::vector{tasks[0].taskId / 100, tasks[1].taskId / 100, tasks[2].taskId / 100}),
                 ElementsAre(1, 2, 3))
-        << "one of each sign";
-    EXPECT_NE(collect(tasks[0].taskId).errorCode, 0) << "nothing is done";
+        << "there must be one task of each kind";
+    EXPECT_NE(claimReward(tasks[0].taskId).errorCode, 0) << "this task isn't finished";
     finishAll();
-    EXPECT_NE(collect(0).errorCode, 0) << "the chest waits for all of them";
+    EXPECT_NE(claimReward(0).errorCode, 0) << "the chest needs the rewards of all tasks to be claimed";
     for (const Task& task : tasks) {
-        const GC_Task_Reward_Rspd reply = collect(task.taskId);
+        const GC_Task_Reward_Rspd reply = claimReward(task.taskId);
         EXPECT_EQ(reply.taskId, task.taskId);
         EXPECT_THAT(reply.itemList, Not(IsEmpty()));
-        EXPECT_NE(collect(task.taskId).errorCode, 0);
+        EXPECT_NE(claimReward(task.taskId).errorCode, 0);
     }
-    const int before = amounts().coin;
-    const std::vector<OneItem> chest = collect(0).itemList;
+    const int before = userData().coin;
+    const std::vector<OneItem> chest = claimReward(0).itemList;
     ASSERT_GT(chest.size(), 1u);
-    EXPECT_EQ(amounts().coin, before + chest[0].count);
-    EXPECT_NE(collect(0).errorCode, 0);
+    EXPECT_EQ(userData().coin, before + chest[0].count);
+    EXPECT_NE(claimReward(0).errorCode, 0);
 
-    EXPECT_EQ(board().acceptTime, 8 * server::hour);
-    server.pass(8 * server::hour - 1);
-    EXPECT_EQ(board().taskList[0].taskStatus, ETaskStatus::Rewarded);
-    server.pass(1);
-    const GC_Task_Data_Rspd next = board();
+    EXPECT_EQ(taskData().acceptTime, 8 * server::hour);
+    server.advanceTime(8 * server::hour - 1);
+    EXPECT_EQ(taskData().taskList[0].taskStatus, ETaskStatus::Rewarded);
+    server.advanceTime(1);
+    const GC_Task_Data_Rspd next = taskData();
     EXPECT_EQ(next.acceptTime, 0);
     ASSERT_EQ(next.taskList.size(), 3u);
     EXPECT_EQ(next.taskList[0].taskStatus, ETaskStatus::Doing);
 }
 
-TEST_F(Tasks, AreMoreForSubscribers) {
-    EXPECT_EQ(board().taskList.size(), 3u);
-    subscribes = true;
+TEST_F(Tasks, SubscribersHaveOneMoreTask) {
+    EXPECT_EQ(taskData().taskList.size(), 3u);
+    isSubscriber = true;
     player.logIn("another");
-    EXPECT_EQ(board().taskList.size(), 4u);
-    subscribes = false;
+    EXPECT_EQ(taskData().taskList.size(), 4u);
+    isSubscriber = false;
 }
 
-TEST_F(Tasks, ChangeForNothingOnceADayAndThenForGems) {
-    toMidnight();
-    player.debug("gem 100");
-    const int gems = amounts().gem;
-    const int first = board().taskList[0].taskId;
-    EXPECT_EQ(change(first, 0), 0);
-    const int second = board().taskList[0].taskId;
+TEST_F(Tasks, OneTaskADayCanBeReplacedForFreeAndMoreForGems) {
+    advanceToMidnight();
+    player.runDebugCommand("gem 100");
+    const int gems = userData().gem;
+    const int first = taskData().taskList[0].taskId;
+    EXPECT_EQ(replaceTask(first, 0), 0);
+    const int second = taskData().taskList[0].taskId;
     EXPECT_NE(second, first);
-    EXPECT_EQ(second / 100, first / 100) << "the same sign";
-    EXPECT_EQ(board().refreshTime, server::day);
-    EXPECT_NE(change(second, 0), 0) << "he didn't say that he pays";
-    EXPECT_EQ(amounts().gem, gems);
-    EXPECT_EQ(change(second, 1), 0);
-    EXPECT_EQ(amounts().gem, gems - 5);
-    player.debug("task 1");
-    EXPECT_NE(change(board().taskList[0].taskId, 1), 0) << "it is done";
-    server.pass(server::day);
-    EXPECT_EQ(change(board().taskList[1].taskId, 1), 0);
-    EXPECT_EQ(amounts().gem, gems - 5) << "a new day, so it is free again, whatever he thought";
+    EXPECT_EQ(second / 100, first / 100) << "the new task must be of the same kind";
+    EXPECT_EQ(taskData().refreshTime, server::day);
+    EXPECT_NE(replaceTask(second, 0), 0) << "the request doesn't agree to the price";
+    EXPECT_EQ(userData().gem, gems);
+    EXPECT_EQ(replaceTask(second, 1), 0);
+    EXPECT_EQ(userData().gem, gems - 5);
+    player.runDebugCommand("task 1");
+    EXPECT_NE(replaceTask(taskData().taskList[0].taskId, 1), 0) << "a finished task can't be replaced";
+    server.advanceTime(server::day);
+    EXPECT_EQ(replaceTask(taskData().taskList[1].taskId, 1), 0);
+    EXPECT_EQ(userData().gem, gems - 5)
+        << "the first replacement of a day must be free, even if the request agrees to the price";
 }
 
-TEST_F(Tasks, AreAllThatTheirTableHas) {
-    player.debug("cup 5000");
-    player.debug("gem 5000");
-    // The ranks' gold may have done one of the first tasks, and what is done can't be changed.
+TEST_F(Tasks, EachEntryOfTheTableCanAppear) {
+    player.runDebugCommand("cup 5000");
+    player.runDebugCommand("gem 5000");
+    // The gold for new ranks may have finished one of the first tasks. Finished tasks can't be replaced, so claim all
+    // of them.
     finishAll();
-    for (const Task& task : board().taskList) collect(task.taskId);
-    collect(0);
-    server.pass(board().acceptTime);
+    for (const Task& task : taskData().taskList) claimReward(task.taskId);
+    claimReward(0);
+    server.advanceTime(taskData().acceptTime);
     std::set<int> seen;
     for (size_t i = 0; i < 300; ++i) {
-        const int task = board().taskList[i % 3].taskId;
+        const int task = taskData().taskList[i % 3].taskId;
         seen.insert(task);
-        change(task, 1);
+        replaceTask(task, 1);
     }
-    EXPECT_EQ(seen, all("task_mobile", "id"));
+    EXPECT_EQ(seen, columnValues("task_mobile", "id"));
 }
 
-TEST_F(Tasks, ChangeForAnAdvertUnlessTheyAreDone) {
-    const std::vector<Task> before = board().taskList;
-    player.debug("task 2");
+TEST_F(Tasks, AnAdvertReplacesOnlyUnfinishedTasks) {
+    const std::vector<Task> before = taskData().taskList;
+    player.runDebugCommand("task 2");
     for (const Task& task : {before[0], before[1]}) {
         CG_Ad_Start_Rqst start;
         start.adType = EAdType::TaskRefresh;
@@ -174,169 +176,170 @@ TEST_F(Tasks, ChangeForAnAdvertUnlessTheyAreDone) {
         end.fightId = std::to_string(task.taskId);
         EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     }
-    EXPECT_NE(board().taskList[0].taskId, before[0].taskId);
-    EXPECT_EQ(board().taskList[1].taskId, before[1].taskId);
-    EXPECT_EQ(board().refreshTime, 0) << "the free change is left";
+    EXPECT_NE(taskData().taskList[0].taskId, before[0].taskId);
+    EXPECT_EQ(taskData().taskList[1].taskId, before[1].taskId);
+    EXPECT_EQ(taskData().refreshTime, 0) << "the free replacement must still be available";
 }
 
-TEST_F(Tasks, ComeSoonerForGemsByTheStartedHour) {
-    player.debug("gem 100");
+TEST_F(Tasks, GemsEndTheWaitForNewTasks) {
+    player.runDebugCommand("gem 100");
     finishAll();
-    for (const Task& task : board().taskList) collect(task.taskId);
-    collect(0);
-    int gems = amounts().gem;
-    server.pass(7 * server::hour);
+    for (const Task& task : taskData().taskList) claimReward(task.taskId);
+    claimReward(0);
+    int gems = userData().gem;
+    server.advanceTime(7 * server::hour);
     EXPECT_EQ(player.ask<GC_Task_Reset_Rspd>(CG_Task_Reset_Rqst()).errorCode, 0);
-    EXPECT_EQ(amounts().gem, gems -= 10) << "an hour to the second has begun a second one";
-    EXPECT_EQ(board().acceptTime, 0);
+    EXPECT_EQ(userData().gem, gems -= 10) << "a wait of exactly one hour must cost as much as two hours";
+    EXPECT_EQ(taskData().acceptTime, 0);
     EXPECT_EQ(player.ask<GC_Task_Reset_Rspd>(CG_Task_Reset_Rqst()).errorCode, 0);
-    EXPECT_EQ(amounts().gem, gems) << "there is no wait to end";
+    EXPECT_EQ(userData().gem, gems) << "without a wait nothing may be charged";
 }
 
-// ---- the day's points
+// ---- Daily tasks
 
-struct Today : ToDo {
-    GC_DailyTask_Data_Rspd day() { return player.ask<GC_DailyTask_Data_Rspd>(CG_DailyTask_Data_Rqst()); }
-    int collect(int gift) {
+struct DailyTasks : GoalTest {
+    GC_DailyTask_Data_Rspd dailyTasks() { return player.ask<GC_DailyTask_Data_Rspd>(CG_DailyTask_Data_Rqst()); }
+    int claimReward(int gift) {
         CG_DailyTask_Reward_Rqst request;
         request.giftId = gift;
         return player.ask<GC_DailyTask_Reward_Rspd>(request).errorCode;
     }
-    std::vector<int> gifts() {
+    std::vector<int> giftStates() {
         std::vector<int> all;
-        for (const DailyTaskGift& gift : day().giftList) all.push_back(gift.giftStatus);
+        for (const DailyTaskGift& gift : dailyTasks().giftList) all.push_back(gift.giftStatus);
         return all;
     }
 };
 
-TEST_F(Today, BringsGiftsOnceAndTheRestByLetter) {
-    player.debug("today 1");
-    ASSERT_TRUE(player.last<GC_DailyTask_Change_Rspd>());
-    EXPECT_EQ(player.last<GC_DailyTask_Change_Rspd>()->value, 25);
-    player.debug("today 2");
-    EXPECT_THAT(gifts(), ElementsAre(1, 1, 0, 0, 0));
-    const int gold = amounts().coin;
-    EXPECT_EQ(collect(1), 0);
-    EXPECT_NE(collect(1), 0);
-    EXPECT_NE(collect(3), 0);
-    EXPECT_EQ(amounts().coin, gold + 200);
-    EXPECT_THAT(gifts(), ElementsAre(2, 1, 0, 0, 0));
+TEST_F(DailyTasks, GiftsAreGivenOnceAndUnclaimedOnesAreMailed) {
+    player.runDebugCommand("today 1");
+    ASSERT_TRUE(player.received<GC_DailyTask_Change_Rspd>());
+    EXPECT_EQ(player.received<GC_DailyTask_Change_Rspd>()->value, 25);
+    player.runDebugCommand("today 2");
+    EXPECT_THAT(giftStates(), ElementsAre(1, 1, 0, 0, 0));
+    const int gold = userData().coin;
+    EXPECT_EQ(claimReward(1), 0);
+    EXPECT_NE(claimReward(1), 0);
+    EXPECT_NE(claimReward(3), 0);
+    EXPECT_EQ(userData().coin, gold + 200);
+    EXPECT_THAT(giftStates(), ElementsAre(2, 1, 0, 0, 0));
 
-    toMidnight();
-    EXPECT_NE(collect(2), 0) << "it is on its way by letter";
-    EXPECT_THAT(gifts(), ElementsAre(0, 0, 0, 0, 0));
-    EXPECT_EQ(day().value, 0);
+    advanceToMidnight();
+    EXPECT_NE(claimReward(2), 0) << "the gift has already been mailed";
+    EXPECT_THAT(giftStates(), ElementsAre(0, 0, 0, 0, 0));
+    EXPECT_EQ(dailyTasks().value, 0);
     const std::vector<OneMail> mails = player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList;
-    ASSERT_EQ(mails.size(), 2u) << "beside the welcome";
+    ASSERT_EQ(mails.size(), 2u) << "there must be the greeting and the unclaimed gift";
     ASSERT_EQ(mails[1].itemList.size(), 1u);
-    EXPECT_EQ(mails[1].itemList[0].count, 20) << "runes of the second gift";
+    EXPECT_EQ(mails[1].itemList[0].count, 20) << "the second gift has 20 runes";
 }
 
-TEST_F(Today, ReachesItsLastGiftWithTheFewestTasks) {
-    player.debug("cup 30");  // his first win takes him there, and further ranks only add some
-    for (const DailyTask& task : day().taskList) player.debug("today " + std::to_string(task.taskId));
-    EXPECT_THAT(gifts(), ElementsAre(1, 1, 1, 1, 1)) << day().value;
+TEST_F(DailyTasks, TheTasksOfANewPlayerAreEnoughForTheLastGift) {
+    player.runDebugCommand("cup 30");  // the rank after the first win; higher ranks only add tasks
+    for (const DailyTask& task : dailyTasks().taskList) player.runDebugCommand("today " + std::to_string(task.taskId));
+    EXPECT_THAT(giftStates(), ElementsAre(1, 1, 1, 1, 1)) << dailyTasks().value;
 }
 
-TEST_F(Today, TellsAllAnewToWhoPlaysThroughMidnight) {
-    player.debug("today 1");
-    toMidnight(1);
-    player.debug("today 3");
-    const GC_DailyTask_Data_Rspd* news = player.last<GC_DailyTask_Data_Rspd>();
-    ASSERT_TRUE(news) << "what his client shows is of yesterday";
+TEST_F(DailyTasks, AfterMidnightTheWholeListIsSentAgain) {
+    player.runDebugCommand("today 1");
+    advanceToMidnight(1);
+    player.runDebugCommand("today 3");
+    const GC_DailyTask_Data_Rspd* news = player.received<GC_DailyTask_Data_Rspd>();
+    ASSERT_TRUE(news) << "the client still shows yesterday's tasks";
     EXPECT_EQ(news->value, 10);
     EXPECT_EQ(news->taskList[0].taskStatus, 0);
 }
 
-TEST_F(Today, AsksForMoreOfWhoIsFurther) {
-    const size_t first = day().taskList.size();
-    player.debug("cup 300");
-    ASSERT_TRUE(player.last<GC_DailyTask_Data_Rspd>());
-    EXPECT_GT(player.last<GC_DailyTask_Data_Rspd>()->taskList.size(), first);
+TEST_F(DailyTasks, HigherRanksHaveMoreTasks) {
+    const size_t first = dailyTasks().taskList.size();
+    player.runDebugCommand("cup 300");
+    ASSERT_TRUE(player.received<GC_DailyTask_Data_Rspd>());
+    EXPECT_GT(player.received<GC_DailyTask_Data_Rspd>()->taskList.size(), first);
 }
 
-TEST_F(Today, AsksForAllThatItsTableHas) {
-    player.debug("cup 5000");
+TEST_F(DailyTasks, TheHighestRankHasEachTaskInTheTable) {
+    player.runDebugCommand("cup 5000");
     std::set<int> asked;
-    for (const DailyTask& task : day().taskList) asked.insert(task.taskId);
-    EXPECT_EQ(asked, all("activitytask_mobile", "id"));
+    for (const DailyTask& task : dailyTasks().taskList) asked.insert(task.taskId);
+    EXPECT_EQ(asked, columnValues("activitytask_mobile", "id"));
 }
 
-TEST_F(Today, CountsWinsInARowOfThisDay) {
-    player.debug("cup 300");
+TEST_F(DailyTasks, OnlyWinsOfTheSameDayCountAsWinsInARow) {
+    player.runDebugCommand("cup 300");
     const auto inARow = [&] {
-        const std::vector<DailyTask> tasks = day().taskList;
+        const std::vector<DailyTask> tasks = dailyTasks().taskList;
         return std::ranges::find(tasks, 11, &DailyTask::taskId)->taskSum;
     };
-    player.debug("row 2");
-    EXPECT_EQ(inARow(), 1) << "the first was yesterday";
-    player.debug("row 3");
-    player.debug("row 1");
-    EXPECT_EQ(inARow(), 2) << "a loss takes nothing away";
+    player.runDebugCommand("row 2");
+    EXPECT_EQ(inARow(), 1) << "only one of the two wins was today";
+    player.runDebugCommand("row 3");
+    player.runDebugCommand("row 1");
+    EXPECT_EQ(inARow(), 2) << "a loss must not lower the best series of wins";
     for (int wins = 0; wins < 3; ++wins)
-        player.debug("won " + std::to_string(static_cast<int>(EMatchType::FreeBattle)));
-    EXPECT_EQ(inARow(), 3) << "just for fun";
+        player.runDebugCommand("won " + std::to_string(static_cast<int>(EMatchType::FreeBattle)));
+    EXPECT_EQ(inARow(), 3) << "wins in unranked fights must count, too";
 }
 
-// ---- achievements
+// ---- Achievements
 
-struct Achievements : ToDo {
+struct Achievements : GoalTest {
     AchievementItem stage(int target) {
         const std::vector<AchievementItem> all =
             player.ask<GC_Achievement_Data_Rspd>(CG_Achievement_Data_Rqst()).achievementList;
         const auto found = std::ranges::find(all, target, &AchievementItem::target);
         return found == all.end() ? AchievementItem{} : *found;
     }
-    int collect(int id) {
+    int claimReward(int id) {
         CG_Achievement_Reward_Rqst request;
         request.achievementId = id;
         return player.ask<GC_Achievement_Reward_Rspd>(request).errorCode;
     }
 };
 
-TEST_F(Achievements, AreAllThatTheirTableHas) {
-    for (const int target : all("achievement_mobile", "target")) EXPECT_NE(stage(target).achievementId, 0) << target;
+TEST_F(Achievements, EachEntryOfTheTableCanAppear) {
+    for (const int target : columnValues("achievement_mobile", "target"))
+        EXPECT_NE(stage(target).achievementId, 0) << target;
 }
 
-TEST_F(Achievements, LeadFromStageToStage) {
+TEST_F(Achievements, AClaimedStageIsFollowedByTheNext) {
     EXPECT_EQ(stage(1).achievementId, 101);
-    player.debug("row 1");
-    const GC_Achievement_Change_Rspd* news = player.last<GC_Achievement_Change_Rspd>();
+    player.runDebugCommand("row 1");
+    const GC_Achievement_Change_Rspd* news = player.received<GC_Achievement_Change_Rspd>();
     ASSERT_TRUE(news);
     EXPECT_EQ(news->achievement.achievementId, 101);
-    player.debug("row 2");
-    EXPECT_FALSE(player.last<GC_Achievement_Change_Rspd>()) << "he knows";
-    const int gems = amounts().gem;
-    EXPECT_NE(collect(102), 0);
-    EXPECT_EQ(collect(101), 0);
-    const std::vector<AchievementItem> next = player.last<GC_Achievement_Data_Rspd>()->achievementList;
+    player.runDebugCommand("row 2");
+    EXPECT_FALSE(player.received<GC_Achievement_Change_Rspd>()) << "a finished achievement must be reported once";
+    const int gems = userData().gem;
+    EXPECT_NE(claimReward(102), 0);
+    EXPECT_EQ(claimReward(101), 0);
+    const std::vector<AchievementItem> next = player.received<GC_Achievement_Data_Rspd>()->achievementList;
     EXPECT_EQ(next[0].achievementId, 102);
     EXPECT_EQ(next[0].currentCount, 2);
-    EXPECT_NE(collect(101), 0);
-    EXPECT_EQ(amounts().gem, gems + 10);
+    EXPECT_NE(claimReward(101), 0);
+    EXPECT_EQ(userData().gem, gems + 10);
     for (int i = 0; i < 7; ++i) {
-        player.debug("deed 1");
-        EXPECT_EQ(collect(stage(1).achievementId), 0);
+        player.runDebugCommand("deed 1");
+        EXPECT_EQ(claimReward(stage(1).achievementId), 0);
     }
     EXPECT_EQ(stage(1).achievementId, 108);
-    EXPECT_EQ(stage(1).state, EAchievementState::Rewarded) << "the last one stays on the shelf";
+    EXPECT_EQ(stage(1).state, EAchievementState::Rewarded) << "the last stage must stay in the list";
 }
 
-TEST_F(Achievements, PayForPastLevelsOnceTheirPackageIsBought) {
-    player.debug("exp 200");
-    const int level = amounts().level;
+TEST_F(Achievements, TheLevelPackageRewardsPastLevels) {
+    player.runDebugCommand("exp 200");
+    const int level = userData().level;
     ASSERT_GT(level, 1);
     EXPECT_EQ(stage(99).state, EAchievementState::Doing);
-    EXPECT_NE(collect(9901), 0);
-    const int gems = amounts().gem;
-    player.debug("level-package 30013");
-    EXPECT_EQ(amounts().gem, gems + 600);
+    EXPECT_NE(claimReward(9901), 0);
+    const int gems = userData().gem;
+    player.runDebugCommand("level-package 30013");
+    EXPECT_EQ(userData().gem, gems + 600);
     EXPECT_GE(player.ask<GC_Shop_Data_Rspd>(CG_Shop_Data_Rqst()).levelPackage.isBuy, 1);
     CG_GM_Cmd_Rqst again;
     again.command = "level-package 30013";
     EXPECT_NE(player.ask<GC_GM_Cmd_Rspd>(again).errorCode, 0);
-    for (int past = 1; past <= level; ++past) EXPECT_EQ(collect(9900 + past), 0) << past;
-    EXPECT_NE(collect(9900 + level + 1), 0);
+    for (int past = 1; past <= level; ++past) EXPECT_EQ(claimReward(9900 + past), 0) << past;
+    EXPECT_NE(claimReward(9900 + level + 1), 0);
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The guilds' team battle over the wire: who may set out, what counts, and that each prize comes once.
+// The team battle of guilds: who can take part, what counts, and that each reward is given once.
 #include "server/guild/team_battle.h"
 
 #include <gtest/gtest.h>
@@ -8,40 +8,40 @@
 #include <numeric>
 
 #include "common/messages/social.h"
-#include "server/answer.h"
 #include "server/handlers/items.h"
 #include "server/job.h"
-#include "tests/server/band.h"
+#include "server/requests.h"
 #include "tests/server/fighter.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
 using server::day;
 using server::hour;
-constexpr int battle = 3 * day, fighting = 60 * hour;
+constexpr int battlePeriod = 3 * day, fightingTime = 60 * hour;
 const std::string firstTeam = "20002_20003_20010_20016";
 
-GC_Guild_TeamBattleData_Rspd mapOf(Caller& player) {
+GC_Guild_TeamBattleData_Rspd mapOf(TestClient& player) {
     return player.ask<GC_Guild_TeamBattleData_Rspd>(CG_Guild_TeamBattleData_Rqst());
 }
-GC_Match_Register_Rspd setOut(Caller& player, int spot, const std::string& heroes = firstTeam) {
+GC_Match_Register_Rspd enterCamp(TestClient& player, int spot, const std::string& heroes = firstTeam) {
     CG_Match_Register_Rqst request;
     request.matchType = EMatchType::GuildTeamBattle;
     request.params1 = spot;
     request.params2 = heroes;
     return player.ask<GC_Match_Register_Rspd>(request);
 }
-int claim(Caller& player, int tier) {
+int claim(TestClient& player, int tier) {
     CG_Guild_TeamBattleRewardClaimed_Rqst request;
     request.personOrGuild = 1;
     request.rewardIndex = tier;
     return player.ask<GC_Guild_TeamBattleRewardClaimed_Rspd>(request).errorCode;
 }
-int guildCoins(Caller& player) {
+int guildCoins(TestClient& player) {
     return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).guildCoin;
 }
-// One in several parts counts once.
-int lettersOf(Caller& player, const std::string& title) {
+// Returns how many mails have this title. A mail that was split into several parts counts once.
+int countMails(TestClient& player, const std::string& title) {
     const auto isOne = [&](const OneMail& letter) {
         return std::ranges::any_of(letter.detailList, [&](const OneMailDetail& text) {
             return text.mailTitle == title || text.mailTitle.starts_with(title + " (1/");
@@ -49,80 +49,81 @@ int lettersOf(Caller& player, const std::string& title) {
     };
     return static_cast<int>(std::ranges::count_if(player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList, isOne));
 }
-const std::string fromGuild = "From the four camps", left = "Left by the campfire";
+const std::string guildRewardTitle = "From the four camps", unclaimedRewardTitle = "Left by the campfire";
 
-// "away 20002" sends a hero off for an hour.
-void sendAway(server::Context& context, const std::string& name, int hero, bool& known) {
+// A debug command: "away 20002" sends this hero on an expedition for an hour.
+void sendAway(server::Context& context, const std::string& name, int hero, bool& isHandled) {
     if (name != "away") return;
-    context.book<server::ItemBook>().find(hero)->expeditionRemainTime = context.seconds() + hour;
-    known = true;
+    context.editBook<server::ItemBook>().find(hero)->expeditionRemainTime = context.seconds() + hour;
+    isHandled = true;
 }
-const server::DebugCommand awayForAnHour{&sendAway};
+const server::DebugCommand awayCommand{&sendAway};
 
-// A band of five, a few hours into a battle.
+// Five members of a guild, a few hours after a battle has begun.
 struct TeamBattle : testing::Test {
-    KeptServer server;
+    RestartableServer server;
     std::vector<std::unique_ptr<Fighter>> members;
 
     void SetUp() override {
         for (const char* name : {"ann", "ben", "cara", "dan", "eve"}) {
             members.push_back(std::make_unique<Fighter>(*server, name));
-            members.back()->debug("band 0");
+            members.back()->runDebugCommand("band 0");
         }
     }
-    void pass(double seconds) { server->pass(seconds); }
+    void advanceTime(double seconds) { server->advanceTime(seconds); }
     void restart() {
-        const double passed = server->passed();
+        const double secondsPassed = server->secondsPassed();
         server.restart();
-        pass(passed);
+        advanceTime(secondsPassed);
     }
     Fighter& ann() { return *members[0]; }
     Fighter& ben() { return *members[1]; }
 
-    void fight(Fighter& player, int spot, bool draws = true) {
+    void fight(Fighter& player, int spot, bool playsLines = true) {
         player.end.reset();
         player.round = {};
-        player.batches = 0;
-        const GC_Match_Register_Rspd reply = setOut(player, spot);
+        player.batchCount = 0;
+        const GC_Match_Register_Rspd reply = enterCamp(player, spot);
         ASSERT_EQ(reply.errorCode, 0) << reply.message;
         player.matchKey = reply.matchKey;
-        ASSERT_TRUE(player.findsRival()) << "the camp's own people are there at once";
-        player.playToEnd(draws);
+        ASSERT_TRUE(player.fetchRival()) << "a camp must have its rival without a wait";
+        player.playToEnd(playsLines);
         ASSERT_TRUE(player.end);
     }
 };
 
-TEST_F(TeamBattle, TellsWhyNobodySetsOut) {
-    const auto why = [&](Fighter& player, int spot, const std::string& heroes = firstTeam) {
-        return setOut(player, spot, heroes).message;
+TEST_F(TeamBattle, InvalidTeamsAndCampsAreRefusedWithAReason) {
+    const auto refusalText = [&](Fighter& player, int spot, const std::string& heroes = firstTeam) {
+        return enterCamp(player, spot, heroes).message;
     };
-    EXPECT_EQ(why(ann(), 1, "20002_20003_20010"), "Your team needs a hero of each colour");
-    EXPECT_EQ(why(ann(), 1, "20002_20003_20010_20024"), "Your team needs a hero of each colour") << "not hers";
-    EXPECT_EQ(why(ann(), 0), "There is no such match");
-    EXPECT_EQ(why(ann(), 6), "There is no such match");
-    EXPECT_EQ(why(ann(), server::castle), "Take all four camps first");
+    EXPECT_EQ(refusalText(ann(), 1, "20002_20003_20010"), "Your team needs a hero of each colour");
+    EXPECT_EQ(refusalText(ann(), 1, "20002_20003_20010_20024"), "Your team needs a hero of each colour")
+        << "Ann doesn't own the last hero";
+    EXPECT_EQ(refusalText(ann(), 0), "There is no such match");
+    EXPECT_EQ(refusalText(ann(), 6), "There is no such match");
+    EXPECT_EQ(refusalText(ann(), server::castleSpot), "Take all four camps first");
     Fighter stranger(*server, "stranger");
-    EXPECT_EQ(why(stranger, 1), "You are in no guild");
+    EXPECT_EQ(refusalText(stranger, 1), "You are in no guild");
     EXPECT_NE(mapOf(stranger).errorCode, 0);
 
     for (Fighter* strong : {members[2].get(), members[3].get(), members[4].get()})
         for (const char* hero : {"20002", "20003", "20010", "20016"})
-            for (int level = 0; level < 9; ++level) strong->debug(std::string("hero ") + hero);
-    pass(battle);
-    EXPECT_EQ(why(ann(), 4), "This team isn't strong enough");
-    EXPECT_EQ(why(*members[2], 4), "");
+            for (int level = 0; level < 9; ++level) strong->runDebugCommand(std::string("hero ") + hero);
+    advanceTime(battlePeriod);
+    EXPECT_EQ(refusalText(ann(), 4), "This team isn't strong enough");
+    EXPECT_EQ(refusalText(*members[2], 4), "");
 
-    members[2]->debug("away 20002");
-    EXPECT_EQ(why(*members[2], 1), "This hero is on an expedition");
-    pass(2 * hour);
-    members[2]->debug("camps 100");
-    EXPECT_EQ(why(*members[2], 2), "") << "for herself, once the castle is open";
-    pass(fighting);
-    EXPECT_EQ(why(*members[2], 2), "There is no team battle now");
+    members[2]->runDebugCommand("away 20002");
+    EXPECT_EQ(refusalText(*members[2], 1), "This hero is on an expedition");
+    advanceTime(2 * hour);
+    members[2]->runDebugCommand("camps 100");
+    EXPECT_EQ(refusalText(*members[2], 2), "") << "members can still fight at camps when the castle is open";
+    advanceTime(fightingTime);
+    EXPECT_EQ(refusalText(*members[2], 2), "There is no team battle now");
     EXPECT_EQ(mapOf(ann()).currentState, EGuildTeamBattleState::Rewarding);
 }
 
-TEST_F(TeamBattle, ShowsAllMembersTheSameMapAndCountsEachFightOnce) {
+TEST_F(TeamBattle, AllMembersSeeTheSameMapAndEachFightCountsOnce) {
     ASSERT_EQ(mapOf(ann()).isJoin, 1);
     int percent = 0;
     for (Fighter* player : {&ann(), &ben()}) {
@@ -138,22 +139,22 @@ TEST_F(TeamBattle, ShowsAllMembersTheSameMapAndCountsEachFightOnce) {
         for (const GuildTeamBattleHero& hero : heroes) EXPECT_EQ(hero.fightCount, 2);
     }
     for (int again = 0; again < 2; ++again) fight(ann(), 1, false);
-    EXPECT_EQ(setOut(ann(), 1).message, "This hero has fought enough in this battle");
-    EXPECT_EQ(mapOf(ann()).level1.percent, 0) << "who only looks on has shaken nothing";
+    EXPECT_EQ(enterCamp(ann(), 1).message, "This hero has fought enough in this battle");
+    EXPECT_EQ(mapOf(ann()).level1.percent, 0) << "a player who draws no lines must do no damage";
 }
 
-TEST_F(TeamBattle, PaysEachPrizeOnceAndByLetterWhatWasLeft) {
+TEST_F(TeamBattle, RewardsAreGivenOnceAndUnclaimedOnesAreMailed) {
     mapOf(ann());
     const int before = guildCoins(ann());
     EXPECT_NE(claim(ann(), 1), 0);
-    ann().debug("camps 100");
+    ann().runDebugCommand("camps 100");
     EXPECT_EQ(mapOf(ann()).levelFinal.state, EGuildTeamBattleLevelState::Fighting);
     for (const char* hero : {"hero 20002", "hero 20003", "hero 20010", "hero 20016"})
-        for (int level = 0; level < 5; ++level) ann().debug(hero);
-    fight(ann(), server::castle);
+        for (int level = 0; level < 5; ++level) ann().runDebugCommand(hero);
+    fight(ann(), server::castleSpot);
     const int damage = mapOf(ben()).levelFinal.damage;
     EXPECT_GT(damage, 0);
-    EXPECT_EQ(setOut(ann(), server::castle).message, "You have stormed the castle already");
+    EXPECT_EQ(enterCamp(ann(), server::castleSpot).message, "You have stormed the castle already");
 
     EXPECT_EQ(claim(ann(), 1), 0);
     restart();
@@ -166,94 +167,95 @@ TEST_F(TeamBattle, PaysEachPrizeOnceAndByLetterWhatWasLeft) {
     EXPECT_EQ(ranking.selfGuildScore, 40'000 + damage);
     EXPECT_EQ(ranking.rewardList.size(), 3u);
 
-    EXPECT_EQ(lettersOf(ann(), fromGuild), 0);
-    pass(fighting);
+    EXPECT_EQ(countMails(ann(), guildRewardTitle), 0);
+    advanceTime(fightingTime);
     restart();
-    EXPECT_EQ(lettersOf(ann(), fromGuild), 1);
-    EXPECT_EQ(lettersOf(ann(), left), 0) << "she may still take it herself";
-    pass(6 * hour);
+    EXPECT_EQ(countMails(ann(), guildRewardTitle), 1);
+    EXPECT_EQ(countMails(ann(), unclaimedRewardTitle), 0) << "Ann can still claim the reward";
+    advanceTime(6 * hour);
     restart();
-    EXPECT_EQ(lettersOf(ann(), left), 1);
-    pass(day);
-    EXPECT_EQ(lettersOf(ann(), fromGuild), 1);
-    EXPECT_EQ(lettersOf(ann(), left), 1);
-    EXPECT_EQ(lettersOf(ben(), fromGuild) + lettersOf(ben(), left), 0) << "he only looked on";
+    EXPECT_EQ(countMails(ann(), unclaimedRewardTitle), 1);
+    advanceTime(day);
+    EXPECT_EQ(countMails(ann(), guildRewardTitle), 1);
+    EXPECT_EQ(countMails(ann(), unclaimedRewardTitle), 1);
+    EXPECT_EQ(countMails(ben(), guildRewardTitle) + countMails(ben(), unclaimedRewardTitle), 0) << "Ben didn't fight";
     EXPECT_EQ(mapOf(ann()).guildBattleDifficulty, 2);
     EXPECT_EQ(mapOf(ann()).level1.percent, 0);
 }
 
-TEST_F(TeamBattle, IsJoinedAtTheMapAndNotByAskingForPrizes) {
-    const auto joined = [&] {
+TEST_F(TeamBattle, PlayersJoinByOpeningTheMapNotByLoadingTheRewards) {
+    const auto countJoined = [&] {
         const auto all = ann().ask<GC_Guild_TeamBattlePersonRank_Rspd>(CG_Guild_TeamBattlePersonRank_Rqst()).rankList;
         return std::ranges::count_if(all, [](const auto& one) { return one.isJoin != 0; });
     };
     ASSERT_EQ(ben().ask<GC_Guild_TeamBattleRewardList_Rspd>(CG_Guild_TeamBattleRewardList_Rqst()).errorCode, 0);
-    EXPECT_EQ(joined(), 0) << "he may still fight for another guild";
+    EXPECT_EQ(countJoined(), 0) << "Ben must still be free to fight for another guild";
     mapOf(ben());
-    EXPECT_EQ(joined(), 1);
+    EXPECT_EQ(countJoined(), 1);
 }
 
-TEST_F(TeamBattle, GoesOnForTheGuildWhereItBegan) {
+TEST_F(TeamBattle, ResultsStayWithTheGuildWhereThePlayerJoined) {
     mapOf(ann());
     fight(ann(), 1);
     const int percent = mapOf(ben()).level1.percent;
-    ann().debug("camps 40");
-    ann().debug("band 0");  // out, and in again
+    ann().runDebugCommand("camps 40");
+    ann().runDebugCommand("band 0");  // leaves the guild and joins it again
     EXPECT_EQ(mapOf(ann()).isJoin, 1);
     EXPECT_GE(mapOf(ann()).level1.percent, percent);
 }
 
-TEST_F(TeamBattle, LeadsToTheCampThoughTheGuildWasLeftOnTheWay) {
+TEST_F(TeamBattle, AFightContinuesAfterThePlayerLeftTheGuild) {
     Fighter fay(*server, "fay");
-    fay.debug("band 0");
+    fay.runDebugCommand("band 0");
     for (const char* hero : {"hero 20002", "hero 20003", "hero 20010", "hero 20016"})
-        for (int level = 1; level < 4; ++level) fay.debug(hero);
+        for (int level = 1; level < 4; ++level) fay.runDebugCommand(hero);
     const GuildTeamBattleLevel camp = mapOf(fay).level3;
-    fay.matchKey = setOut(fay, 3).matchKey;
+    fay.matchKey = enterCamp(fay, 3).matchKey;
     ASSERT_EQ(fay.ask<GC_Guild_Leave_Rspd>(CG_Guild_Leave_Rqst()).errorCode, 0);
-    ASSERT_TRUE(fay.findsRival());
-    ASSERT_EQ(fay.found.matchUserHeroList.size(), camp.heroList.size());
+    ASSERT_TRUE(fay.fetchRival());
+    ASSERT_EQ(fay.searchResult.matchUserHeroList.size(), camp.heroList.size());
     for (size_t i = 0; i < camp.heroList.size(); ++i) {
-        EXPECT_EQ(fay.found.matchUserHeroList[i].heroId, camp.heroList[i].heroId);
-        EXPECT_EQ(fay.found.matchUserHeroList[i].level, camp.heroList[i].level);
+        EXPECT_EQ(fay.searchResult.matchUserHeroList[i].heroId, camp.heroList[i].heroId);
+        EXPECT_EQ(fay.searchResult.matchUserHeroList[i].level, camp.heroList[i].level);
     }
     fay.playToEnd();
-    EXPECT_GT(mapOf(ann()).level3.percent, 0) << "it counts for those with whom she set out";
+    EXPECT_GT(mapOf(ann()).level3.percent, 0) << "the fight must count for the guild in which it began";
 }
 
 }  // namespace
 
-// ---- Neighbours
+// ---- Residents
 
-TEST(TeamBattleOfNeighbours, LeavesSomethingForPeopleAtEachCamp) {
+TEST(TeamBattleOfResidents, LeavesAPartOfEachCampToRealPlayers) {
     server::Options options = TestServer::options();
     options.residents = 60;
     server::World world(options);
-    world.setTime = 1'800'000'000'000;
+    world.fixedTime = 1'800'000'000'000;
     ASSERT_TRUE(server::openWorld(world));
-    const auto pass = [&](int seconds) {
-        world.setTime += seconds * 1000LL;
-        while (server::runDue(world)) {
+    const auto advanceTime = [&](int seconds) {
+        world.fixedTime += seconds * 1000LL;
+        while (server::runJobs(world)) {
         }
     };
-    pass(battle - (1'800'000'000 - server::periodStart(battle, 1'800'000'000)));
-    std::string person;
+    advanceTime(battlePeriod - (1'800'000'000 - server::periodStart(battlePeriod, 1'800'000'000)));
+    std::string realPlayer;
     {
         server::Context context(world);
-        person = context.players.create("a person");
-        context.book<server::Player>(person).id = person;
+        realPlayer = context.players.createId("a person");
+        context.editBook<server::Player>(realPlayer).id = realPlayer;
         int number = 0;
-        for (const std::string& resident : server::residentsNear(context, 0, 28))
+        for (const std::string& resident : server::residentsNearCups(context, 0, 28))
             server::joinGuild(context, ++number % 2 ? "11" : "12", resident, EGuildJob::Common);
-        server::joinGuild(context, "11", person, EGuildJob::Common);
+        server::joinGuild(context, "11", realPlayer, EGuildJob::Common);
         context.save();
     }
-    for (int hours = 0; hours < 59; ++hours) pass(hour);
+    for (int hours = 0; hours < 59; ++hours) advanceTime(hour);
     server::Context context(world);
-    const server::GuildBattle ours = server::battleOf(context, "11"), theirs = server::battleOf(context, "12");
+    const server::GuildBattle ours = server::currentBattle(context, "11"),
+                              theirs = server::currentBattle(context, "12");
     for (const int camp : ours.percents) {
         EXPECT_GE(camp, 60);
         EXPECT_LE(camp, 95);
     }
-    EXPECT_GT(theirs.sum(), 150);
+    EXPECT_GT(theirs.totalPercent(), 150);
 }

@@ -1,5 +1,5 @@
-// battle_strips <folder> [360x640] [name...]: plays moments of a fight in the whole game and draws each as a strip of
-// frames, as docs/battle.md shows them.
+// battle_strips <folder> [360x640] [name...]: plays moments of a fight in the real game and saves each as a row of
+// frames. docs/battle.md shows them.
 #include <SDL_image.h>
 
 #include <algorithm>
@@ -11,9 +11,10 @@
 #include "client/core/logger.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
+#include "engine/files/files.h"
 #include "engine/render/canvas.h"
-#include "tests/play/rehearsal.h"
-#include "tests/server/fight/arena.h"
+#include "tests/play/scripted_fight.h"
+#include "tests/server/fight/random_line.h"
 
 namespace {
 
@@ -22,14 +23,15 @@ constexpr int gap = 6;
 
 struct Moment {
     const char* name;
-    int hero;           // the player draws lines of his colour only
-    const char* event;  // the strip begins with it; none: with the line itself
-    int skill;          // that the line has to set free; 0: none
-    double step;        // seconds from frame to frame
+    int hero;              // the player's lines go through pieces of this hero's colour
+    const char* event;     // the frames begin with this event; "": while the line is drawn
+    int skill;             // that this turn must release; 0: any turn will do
+    double frameInterval;  // seconds between two frames
     int frames = 7;
     uint64_t seed = 11;
-    long length = 0;      // of the line, in any colour, which is seen too
-    bool rivals = false;  // it is the rival's turn
+    // Least length of the line. If set, the line may have any colour, and the frames show it being drawn, too.
+    long minLength = 0;
+    bool isRivalsTurn = false;  // shows the rival's turn
 };
 constexpr Moment moments[] = {
     {"line", 20003, "", 0, 0.14},
@@ -51,21 +53,21 @@ constexpr Moment moments[] = {
 
 class Strip {
   public:
-    void take() {
-        GamePlayController::inst().OpenBattleShadow();  // as on a device with 60 frames a second
+    void captureFrame() {
+        GamePlayController::inst().OpenBattleShadow();  // Devices with 60 frames a second show this shadow.
         engine::Loop::frame();
         m_frames.push_back(engine::Canvas::inst().pixels());
     }
     void save(const std::string& path) const {
-        if (m_frames.empty()) return void(std::printf("%s has no frames\n", path.c_str()));
-        const int count = static_cast<int>(m_frames.size()), wide = count * (width + gap) - gap;
-        std::vector<uint8_t> all(static_cast<size_t>(wide) * height * 4, 0);
+        if (m_frames.empty()) return void(std::printf("%s isn't written, because no frame was taken\n", path.c_str()));
+        const int count = static_cast<int>(m_frames.size()), totalWidth = count * (width + gap) - gap;
+        std::vector<uint8_t> all(static_cast<size_t>(totalWidth) * height * 4, 0);
         for (int i = 0; i < count; ++i)
             for (int y = 0; y < height; ++y)
                 std::copy_n(m_frames[static_cast<size_t>(i)].begin() + y * width * 4, width * 4,
-                            all.begin() + (y * wide + i * (width + gap)) * 4);
-        SDL_Surface* surface =
-            SDL_CreateRGBSurfaceWithFormatFrom(all.data(), wide, height, 32, wide * 4, SDL_PIXELFORMAT_RGBA32);
+                            all.begin() + (y * totalWidth + i * (width + gap)) * 4);
+        SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(all.data(), totalWidth, height, 32, totalWidth * 4,
+                                                                  SDL_PIXELFORMAT_RGBA32);
         if (!surface || IMG_SavePNG(surface, path.c_str()) != 0) std::printf("%s can't be written\n", path.c_str());
         SDL_FreeSurface(surface);
     }
@@ -74,24 +76,26 @@ class Strip {
     std::vector<std::vector<uint8_t>> m_frames;
 };
 
-// Hears when the playback begins an event.
-class Cue {
+// Notices when the playback of a fight's events reaches an event, which it then writes to the log.
+class LogWatcher {
   public:
-    explicit Cue(std::string event) : m_event(std::move(event)) { engine::Log::lines().add({this, &Cue::hear}); }
-    ~Cue() { engine::Log::lines().remove({this, &Cue::hear}); }
-    bool came = false;
+    explicit LogWatcher(std::string event) : m_event(std::move(event)) {
+        engine::Log::lines().add({this, &LogWatcher::checkLine});
+    }
+    ~LogWatcher() { engine::Log::lines().remove({this, &LogWatcher::checkLine}); }
+    bool wasLogged = false;
 
   private:
-    void hear(const engine::LogLine& line) { came |= line.text.find(m_event) != std::string::npos; }
+    void checkLine(const engine::LogLine& line) { wasLogged |= line.text.find(m_event) != std::string::npos; }
     std::string m_event;
 };
 
-// A long line of this colour, through its skill piece when there is one.
+// Returns a long line through pieces of this colour, preferably with a skill piece.
 std::string bestLine(const fight::Fight& fight, fight::Dice& dice, int colour) {
     std::string best;
     size_t most = 0;
     for (int tries = 0; tries < 600; ++tries) {
-        const std::string line = anyLine(fight, dice);
+        const std::string line = randomLine(fight, dice);
         size_t worth = 0;
         bool fits = false;
         const std::vector<BoardCell> cells = BoardCell::ParseList(line).value_or(std::vector<BoardCell>());
@@ -105,10 +109,10 @@ std::string bestLine(const fight::Fight& fight, fight::Dice& dice, int colour) {
             best = line;
         }
     }
-    return best.empty() ? anyLine(fight, dice) : best;
+    return best.empty() ? randomLine(fight, dice) : best;
 }
 
-bool brings(const fight::Fight& fight, const Moment& moment) {
+bool hasWantedEvents(const fight::Fight& fight, const Moment& moment) {
     const auto has = [&](ERoundEventType type, const std::string& text) {
         return std::ranges::any_of(fight.events(), [&](const RoundEvent& event) {
             return event.eventType == type && event.eventDataStr.find(text) != std::string::npos;
@@ -118,64 +122,68 @@ bool brings(const fight::Fight& fight, const Moment& moment) {
     return std::string(moment.event) != "RoundEvent_NormalAtk" || has(ERoundEventType::NormalAtk, "\"c\"");
 }
 
-void show(Practice& game, const Moment& moment, const std::string& folder) {
+void recordMoment(TestGame& game, const Moment& moment, const std::string& folder) {
     auto rules = std::make_shared<fight::Rulebook>(readRules());
     rules->skillLine = 4;
     const int colour = static_cast<int>(rules->heroes[moment.hero].colour);
-    fight::Setup setup{.seed = moment.seed};
+    fight::FightSetup setup{.seed = moment.seed};
     for (fight::Fighter& fighter : setup.fighters) {
         fighter.baseHp = 600;
         for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 4});
     }
     setup.fighters[0].heroes[static_cast<size_t>(colour - 1)] = {.heroId = moment.hero, .level = 5};
-    Rehearsal fight(game, rules, setup);
+    ScriptedFight fight(game, rules, setup);
     fight::Dice dice(5);
     for (int turn = 0; turn < 40 && !fight.fight().isOver(); ++turn) {
-        const bool own = fight.isOwnTurn();
-        const bool longest = own && moment.length > 0;
-        const std::string line = longest ? FightPlayer(game).longestLine()
-                                 : own   ? bestLine(fight.fight(), dice, colour)
-                                         : anyLine(fight.fight(), dice);
+        const bool isOwn = fight.isOwnTurn();
+        const bool longest = isOwn && moment.minLength > 0;
+        const std::string line = longest ? FightBot(game).longestLine()
+                                 : isOwn ? bestLine(fight.fight(), dice, colour)
+                                         : randomLine(fight.fight(), dice);
         const long length = std::ranges::count(line, '_');
         Strip strip;
-        if (own && !*moment.event) {
+        if (isOwn && !*moment.event) {
             game.run(1);
-            game.draw(line, [&] { strip.take(); });
+            game.drawLine(line, [&] { strip.captureFrame(); });
             return strip.save(folder + "/battle-" + moment.name + ".png");
         }
-        Cue cue(moment.event);
-        if (moment.rivals) game.run(2);  // it was announced
+        LogWatcher watcher(moment.event);
+        if (moment.isRivalsTurn) game.run(2);  // until the announcement of the turn has gone
         int drawn = 0;
-        fight.draw(line, [&] {
-            if (longest && (length - ++drawn) % 3 == 0) strip.take();
+        fight.playLine(line, [&] {
+            if (longest && (length - ++drawn) % 3 == 0) strip.captureFrame();
         });
-        if (own != moment.rivals && turn > 1 && length >= moment.length && brings(fight.fight(), moment) &&
-            game.waitFor([&] { return cue.came; }, 30)) {
+        if (isOwn != moment.isRivalsTurn && turn > 1 && length >= moment.minLength &&
+            hasWantedEvents(fight.fight(), moment) && game.waitFor([&] { return watcher.wasLogged; }, 30)) {
             for (int i = 0; i < moment.frames; ++i) {
-                strip.take();
-                game.run(moment.step);
+                strip.captureFrame();
+                game.run(moment.frameInterval);
             }
             return strip.save(folder + "/battle-" + moment.name + ".png");
         }
-        fight.watch();
+        fight.waitForPlayback();
     }
-    std::printf("%s never came\n", moment.name);
+    std::printf("%s: the fight never reached this moment, so there is no picture\n", moment.name);
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
     const std::string folder = count > 1 ? arguments[1] : "pictures";
-    const bool sized = count > 2 && std::sscanf(arguments[2], "%dx%d", &width, &height) == 2;
-    const std::set<std::string> wanted(arguments + std::min(count, sized ? 3 : 2), arguments + count);
+    const bool hasSize = count > 2 && std::sscanf(arguments[2], "%dx%d", &width, &height) == 2;
+    const std::set<std::string> wanted(arguments + std::min(count, hasSize ? 3 : 2), arguments + count);
     std::filesystem::create_directories(folder);
     engine::Log::setQuiet(true);
-    Practice game({.width = width, .height = height});
+    TestGame game({.width = width, .height = height});
     if (!game.enterGame()) return 1;
-    engine::Loop::drawOneIn(1);
-    // The playback tells the log which event it begins.
+    // Mark the rules as explained. Their texts would cover the players' bars.
+    for (const char* rule :
+         {"toldOfFirstRound", "toldOfTheFence", "toldOfSkillPieces", "toldOfWildPieces", "toldOfHeroesInLines"})
+        engine::Preferences::setInt(rule, 1);
+    engine::Loop::setDrawInterval(1);
+    // LogWatcher needs the playback's log lines.
     Logger::ENABLED = true;
     for (const Moment& moment : moments)
-        if (wanted.empty() || wanted.contains(moment.name)) show(game, moment, folder);
+        if (wanted.empty() || wanted.contains(moment.name)) recordMoment(game, moment, folder);
     return 0;
 }

@@ -1,19 +1,19 @@
 #!/usr/bin/env python3
-"""Plays the game's economy for half a year and tells whether its numbers fit together. docs/economy.md has the rules.
+"""Simulates the game's economy for half a year and checks it against its goals. docs/economy.md explains the rules.
 
-    python3 tools/economy                       the whole report; ends with an error when a goal breaks
-    python3 tools/economy --quick               the goals alone, with fewer players
-    python3 tools/economy --draw curves.png     also draws how players fare
-    python3 tools/economy --without mine        how the same players fare without a source
-    python3 tools/economy --features            what each source is good for
+    python3 tools/economy                       the whole report; exits with 1 if a goal is missed
+    python3 tools/economy --quick               only the goals, with fewer players
+    python3 tools/economy --draw curves.png     also draws the players' progress
+    python3 tools/economy --without mine        simulates players without one source of income
+    python3 tools/economy --features            how much weaker players are without each source of income
 
-Chance is seeded: the same tables give the same report.
+Random numbers are seeded, so the same tables always give the same report.
 """
 import argparse
 import sys
 
 from average import Average
-from checks import HALF_YEAR, challenges, circles, goals, offers
+from checks import HALF_YEAR, challenge_returns, goals, offers, purchase_returns
 from curves import draw
 from player import BUYER, TEN, THIRTY, TWO, WITH_PASS
 from tables import GEM, GOLD, RUNES, Tables
@@ -24,64 +24,80 @@ SOURCES = ("free chests", "rune box", "ranks", "cup road", "trials", "tasks", "a
            "season", "week ranking", "adverts", "shop")
 
 
-def played(tables, players, without=()):
+def simulate(tables, players, without=()):
+    """Returns the averages of so many players of each kind."""
     return [Average(tables, kind, players, without=without) for kind in KINDS]
 
 
-def tell_progress(kinds):
-    print("%-14s" % "player" + "%7s" * 8 % ("day", "rank", "cups", "level", "team", "sum", "gold", "gems"))
-    for one in kinds:
+def print_progress(averages):
+    print("""Players are simulated in five kinds:
+  two, ten, thirty   ranked fights a day, no purchases for money
+  ten, pass          ten fights a day, buys the season pass
+  ten, packages      ten fights a day, buys the season pass and packages for money
+
+Progress: averages at the end of a day; gold and gems are those left unspent
+  team level         average level of the team's four heroes; rare heroes count one level more, legend heroes two
+  hero levels        levels of all owned heroes together
+""")
+    columns = ("rank", "cups", "player level", "team level", "hero levels", "gold", "gems")
+    print("%-14s %4s" % ("kind", "day") + "".join("%14s" % column for column in columns))
+    for average in averages:
         for day in (1, 7, 30, 90, HALF_YEAR):
-            values = (one.at(day, what) for what in ("rank", "cups", "player level", "team", "all levels", "gold", "gems"))
-            print("%-14s%7d%7.1f%7d%7.1f%7.1f%7d%7d%7d" % (one.kind.name, day, *values))
+            values = tuple(average.value_on(day, column) for column in columns)
+            print("%-14s %4d%14.1f%14d%14.1f%14.1f%14d%14d%14d" % (average.kind.name, day, *values))
 
 
-def tell_flows(kinds):
-    for name, way, item in (("gold in", "into", GOLD), ("gold out", "out", GOLD), ("gems in", "into", GEM),
-                            ("gems out", "out", GEM), ("runes in", "into", RUNES), ("runes out", "out", RUNES)):
-        flows = [one.flow(way, item, 30, HALF_YEAR) for one in kinds]
-        tell_columns("%s a day, from day 31 on" % name, flows, "%9.0f")
-    incomes = [one.income(30, HALF_YEAR) for one in kinds]
-    tell_columns("all that comes in, in gold a day", incomes, "%9.0f")
+def print_flows(averages):
+    for title, direction, item in (("gold earned", "earned", GOLD), ("gold spent", "spent", GOLD),
+                                   ("gems earned", "earned", GEM), ("gems spent", "spent", GEM),
+                                   ("runes earned", "earned", RUNES), ("runes spent", "spent", RUNES)):
+        amounts = [average.daily_amounts(direction, item, 30, HALF_YEAR) for average in averages]
+        print_columns(title + " per day", amounts)
+    print_columns("everything earned per day, in gold", [average.daily_income(30, HALF_YEAR) for average in averages])
 
 
-def tell_columns(title, columns, form):
-    print("\n%-34s" % title + "".join("%9s" % name for name in ("two", "ten", "thirty", "pass", "packages")))
+def print_columns(title, columns):
+    """Prints a table with a column for each kind of player, and a row for each source of income or use."""
+    print("\n%s (days 31 to %d)" % (title, HALF_YEAR))
+    print(" " * 20 + "".join("%15s" % kind.name for kind in KINDS))
     for source in columns[1]:
-        print("  %-32s" % source + "".join(form % column.get(source, 0) for column in columns))
-    print("  %-32s" % "all" + "".join(form % sum(column.values()) for column in columns))
+        print("  %-18s" % source + "".join("%15.0f" % column.get(source, 0) for column in columns))
+    print("  %-18s" % "total" + "".join("%15.0f" % sum(column.values()) for column in columns))
 
 
-def tell_offers(tables):
-    print("\nhow many times its price an offer is worth")
+def print_offers(tables):
+    print("\noffers: value of the contents / price, both in gold; numbers are row ids of the offers' tables")
+    print("  %-18s %7s %9s %9s" % ("offer", "factor", "value", "price"))
     for name, value, price in offers(tables):
-        print("  %-18s %5.2f  (%d for %d gold)" % (name, value / price, value, price))
+        print("  %-18s %7.2f %9d %9d" % (name, value / price, value, price))
 
 
-def tell_checks(tables, kinds, players):
-    """And gives how many of them fail."""
-    faults = 0
-    print("\npercent that comes back of what goes in")
-    for name, back in circles(tables):
-        faults += back >= 100
-        print("  %-54s %7.1f%s" % (name, back, "  NOT SO: below 100" if back >= 100 else ""))
-    for name, back in challenges(tables):
-        print("  %-54s %7.1f" % (name, back))
-    print("\ngoals")
-    for name, value, least, most in goals(tables, kinds, players):
-        holds = least <= value <= most
-        faults += not holds
-        print("  %-54s %7.1f  (%g to %g)%s" % (name, value, least, most, "" if holds else "  NOT SO"))
-    return faults
+def print_checks(tables, averages, players):
+    """Also returns how many checks failed."""
+    failures = 0
+    print("\npurchases that return some of their price: percent returned, must be below 100")
+    for name, percent in purchase_returns(tables):
+        failures += percent >= 100
+        print("  %-70s %6.1f%s" % (name, percent, "  FAILED: must be below 100" if percent >= 100 else ""))
+    print("\nchallenges: percent of the entry fee won by a good player; may exceed 100, as daily entries are limited")
+    for name, percent in challenge_returns(tables):
+        print("  %-70s %6.1f" % (name, percent))
+    print("\n%-72s %6s  %s" % ("goals", "now", "allowed"))
+    for name, value, least, most in goals(tables, averages, players):
+        is_met = least <= value <= most
+        failures += not is_met
+        print("  %-70s %6.1f  %g to %g%s" % (name, value, least, most, "" if is_met else "  FAILED"))
+    return failures
 
 
-def tell_features(tables):
-    """How much weaker a player of ten fights is after 90 days without each source."""
-    whole = Average(tables, TEN, 6, 90)
+def print_features(tables):
+    print("Ten fights a day, after 90 days: change without each source of income")
+    print("%-14s %11s %12s" % ("without", "team level", "hero levels"))
+    complete = Average(tables, TEN, 6, 90)
     for source in SOURCES:
-        less = Average(tables, TEN, 6, 90, (source,))
-        print("%-14s team %+.2f, all levels %+.0f" % (source, less.at(90, "team") - whole.at(90, "team"),
-                                                      less.at(90, "all levels") - whole.at(90, "all levels")))
+        reduced = Average(tables, TEN, 6, 90, (source,))
+        changes = (reduced.value_on(90, name) - complete.value_on(90, name) for name in ("team level", "hero levels"))
+        print("%-14s %+11.2f %+12.0f" % (source, *changes))
 
 
 def main():
@@ -94,18 +110,18 @@ def main():
     chosen = options.parse_args()
     tables = Tables()
     if chosen.features:
-        return tell_features(tables)
-    if chosen.quick and not tell_checks(tables, played(tables, 2), 1):
+        return print_features(tables)
+    if chosen.quick and not print_checks(tables, simulate(tables, 2), 1):
         return 0
-    # So few may have been unlucky.
-    kinds = played(tables, 6, chosen.without)
+    # Two players may have been unlucky, so repeat failed quick checks with more.
+    averages = simulate(tables, 6, chosen.without)
     if not chosen.quick:
-        tell_progress(kinds)
-        tell_flows(kinds)
-        tell_offers(tables)
+        print_progress(averages)
+        print_flows(averages)
+        print_offers(tables)
     if chosen.draw:
-        draw(kinds, chosen.draw)
-    return tell_checks(tables, kinds, 3)
+        draw(averages, chosen.draw)
+    return print_checks(tables, averages, 3)
 
 
 if __name__ == "__main__":

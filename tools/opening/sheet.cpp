@@ -10,9 +10,9 @@ bool writeSheet(const std::vector<std::string>& files, int columns, const std::s
     constexpr int gap = 12;
     Surface sheet{nullptr, &SDL_FreeSurface};
     for (int i = 0; i < static_cast<int>(files.size()); ++i) {
-        const Surface one{IMG_Load(files[static_cast<size_t>(i)].c_str()), &SDL_FreeSurface};
-        if (!one) return false;
-        const int width = one->w + gap, height = one->h + gap;
+        const Surface picture{IMG_Load(files[static_cast<size_t>(i)].c_str()), &SDL_FreeSurface};
+        if (!picture) return false;
+        const int width = picture->w + gap, height = picture->h + gap;
         if (!sheet) {
             const int rows = (static_cast<int>(files.size()) + columns - 1) / columns;
             sheet.reset(SDL_CreateRGBSurfaceWithFormat(0, columns * width - gap, rows * height - gap, 24,
@@ -20,9 +20,9 @@ bool writeSheet(const std::vector<std::string>& files, int columns, const std::s
             if (!sheet) return false;
             SDL_FillRect(sheet.get(), nullptr, SDL_MapRGB(sheet->format, 255, 255, 255));
         }
-        SDL_SetSurfaceBlendMode(one.get(), SDL_BLENDMODE_NONE);
-        SDL_Rect at{i % columns * width, i / columns * height, one->w, one->h};
-        SDL_BlitSurface(one.get(), nullptr, sheet.get(), &at);
+        SDL_SetSurfaceBlendMode(picture.get(), SDL_BLENDMODE_NONE);
+        SDL_Rect at{i % columns * width, i / columns * height, picture->w, picture->h};
+        SDL_BlitSurface(picture.get(), nullptr, sheet.get(), &at);
     }
     constexpr int quality = 88;
     return sheet && IMG_SaveJPG(sheet.get(), out.c_str(), quality) == 0;

@@ -27,7 +27,7 @@ std::map<std::string, Tone> palette() {
             {"light", {"#ffffff", "#ffffff", ""}},         {"none", {"none", "none", ""}}};
 }
 
-std::string darker(const std::string& colour) {
+std::string darkerColour(const std::string& colour) {
     const auto channel = [&](size_t at, float share) {
         return static_cast<int>(static_cast<float>(std::stoi(colour.substr(at, 2), nullptr, 16)) * share);
     };
@@ -41,11 +41,11 @@ bool isColour(const std::string& word) {
            word.find_first_not_of("0123456789abcdefABCDEF", 1) == std::string::npos;
 }
 
-[[noreturn]] void refuse(const std::string& text) {
+[[noreturn]] void fail(const std::string& text) {
     throw std::runtime_error(text);
 }
 
-float number(const std::string& word) {
+float parseNumber(const std::string& word) {
     size_t used = 0;
     float value = 0;
     try {
@@ -53,34 +53,34 @@ float number(const std::string& word) {
     } catch (const std::exception&) {
         used = 0;
     }
-    if (used == 0 || used != word.size()) refuse("\"" + word + "\" is no number");
+    if (used == 0 || used != word.size()) fail("\"" + word + "\" is not a number");
     return value;
 }
 
-// "12,34" and so on.
-std::vector<float> numbers(const std::string& word) {
+// Parses "12,34".
+std::vector<float> parseNumbers(const std::string& word) {
     std::vector<float> all;
     std::istringstream parts(word);
-    for (std::string one; std::getline(parts, one, ',');) all.push_back(number(one));
+    for (std::string one; std::getline(parts, one, ',');) all.push_back(parseNumber(one));
     return all;
 }
 
-class Reader {
+class Parser {
   public:
     Figure figure;
 
-    void line(const std::string& text) {
+    void parseLine(const std::string& text) {
         std::istringstream stream(text);
         m_words.clear();
-        // A note begins with '#', as colours do.
+        // Words that begin with '#' start a comment, unless they are colours such as #ff0000.
         for (std::string word; stream >> word && (word[0] != '#' || isColour(word));) m_words.push_back(word);
         m_next = 0;
         if (m_words.empty()) return;
-        // From the first clip on the file tells how the hero moves.
+        // All lines from the first clip on define animations: see rig.cpp.
         if (m_words[0] == "clip" || !figure.clips.empty())
             figure.clips.push_back(text);
         else
-            statement();
+            parseStatement();
     }
 
     void finish() {
@@ -88,53 +88,53 @@ class Reader {
             const auto face = std::ranges::find(figure.parts, eyes.parent, &Part::name);
             figure.parts.insert(face + 1, std::move(eyes));
         }
-        if (figure.rig.empty()) refuse("names no rig");
+        if (figure.rig.empty()) fail("a line such as \"rig stand\" is missing");
         for (const Part& part : figure.parts)
-            if (!part.parent.empty() && !figure.part(part.parent)) refuse(part.name + " hangs on nothing");
-        if (figure.back.empty()) refuse("doesn't say how the back is drawn");
+            if (!part.parent.empty() && !figure.part(part.parent)) fail(part.name + " has an unknown parent");
+        if (figure.back.empty()) fail("a line such as \"back body head\" with the parts of the back view is missing");
         for (const std::string& name : figure.back)
-            if (!figure.part(name)) refuse("the back has an unknown part " + name);
+            if (!figure.part(name)) fail("the back has an unknown part " + name);
     }
 
   private:
-    std::string word() {
-        if (m_next >= m_words.size()) refuse("something is missing at the end");
+    std::string nextWord() {
+        if (m_next >= m_words.size()) fail("the line is incomplete");
         return m_words[m_next++];
     }
-    bool more() const { return m_next < m_words.size(); }
+    bool hasMore() const { return m_next < m_words.size(); }
     bool nextIsNumber() const {
-        return more() && m_words[m_next].find_first_not_of("-.0123456789") == std::string::npos;
+        return hasMore() && m_words[m_next].find_first_not_of("-.0123456789") == std::string::npos;
     }
 
-    std::vector<float> pair() {
-        const std::vector<float> all = numbers(word());
-        if (all.size() != 2) refuse("a place reads like 120,80");
+    std::vector<float> parsePoint() {
+        const std::vector<float> all = parseNumbers(nextWord());
+        if (all.size() != 2) fail("a position is written like 120,80");
         return all;
     }
 
-    void statement() {
-        const std::string first = word();
+    void parseStatement() {
+        const std::string first = nextWord();
         if (first == "rig") {
-            figure.rig = word();
+            figure.rig = nextWord();
         } else if (first == "tint") {
-            const std::string name = word();
-            Tone tone = colour(word());
-            if (more()) tone.dark = colour(word()).face;
-            tone.light = more() ? colour(word()).face : "";
+            const std::string name = nextWord();
+            Tone tone = parseTone(nextWord());
+            if (hasMore()) tone.dark = parseTone(nextWord()).face;
+            tone.light = hasMore() ? parseTone(nextWord()).face : "";
             m_tones[name] = tone;
         } else if (first == "bend") {
-            m_bend = {number(word()), number(word()), number(word())};
+            m_bend = {parseNumber(nextWord()), parseNumber(nextWord()), parseNumber(nextWord())};
         } else if (first == "portrait") {
-            const std::vector<float> middle = pair();
+            const std::vector<float> middle = parsePoint();
             figure.faceX = middle[0];
             figure.faceY = middle[1];
-            figure.faceSize = number(word());
-        } else if (first == "back" && more() && !isShape(m_words[m_next])) {
-            while (more()) figure.back.push_back(word());
+            figure.faceSize = parseNumber(nextWord());
+        } else if (first == "back" && hasMore() && !isShape(m_words[m_next])) {
+            while (hasMore()) figure.back.push_back(nextWord());
         } else if (first == "part") {
-            part();
+            parsePart();
         } else {
-            shape(first);
+            parseShape(first);
         }
     }
 
@@ -144,48 +144,49 @@ class Reader {
         return false;
     }
 
-    void part() {
+    void parsePart() {
         Part one;
-        one.name = word();
-        if (figure.part(one.name)) refuse("there are two parts " + one.name);
-        if (word() != "on") refuse("a part reads like: part head on body 150,160");
-        one.parent = word();
+        one.name = nextWord();
+        if (figure.part(one.name)) fail("there are two parts " + one.name);
+        if (nextWord() != "on") fail("a part is written like: part head on body 150,160");
+        one.parent = nextWord();
         if (one.parent == "ground") one.parent.clear();
-        const std::vector<float> turns = pair();
+        const std::vector<float> turns = parsePoint();
         const Point bent = bend({turns[0], turns[1]});
         one.x = bent.x;
         one.y = bent.y;
         figure.parts.push_back(one);
     }
 
-    void shape(std::string kind) {
+    void parseShape(std::string kind) {
         Shape one;
         if (kind == "front" || kind == "back") {
             one.back = kind == "back";
             one.front = kind == "front";
-            kind = word();
+            kind = nextWord();
         }
-        if (!isShape(kind)) refuse("\"" + kind + "\" is unknown");
-        if (figure.parts.empty()) refuse("a shape belongs below a part");
+        if (!isShape(kind)) fail("\"" + kind + "\" is unknown");
+        if (figure.parts.empty()) fail("a shape must follow a `part` line");
         std::vector<Shape>& shapes = figure.parts.back().shapes;
-        if (kind == "eye") return eye();
-        one.tone = colour(word());
-        if (nextIsNumber()) one.line = number(word());
+        if (kind == "eye") return parseEye();
+        one.tone = parseTone(nextWord());
+        if (nextIsNumber()) one.line = parseNumber(nextWord());
         one.kind = kind == "line" || kind == "stripe"  ? Shape::Line
                    : kind == "rod"                     ? Shape::Rod
                    : kind == "spot" || kind == "patch" ? Shape::Spot
                                                        : Shape::Fill;
-        if ((one.kind == Shape::Line || one.kind == Shape::Rod) && one.line < 0) refuse("a line needs a width");
-        one.outline = outline(one.kind == Shape::Fill || one.kind == Shape::Spot);
+        if ((one.kind == Shape::Line || one.kind == Shape::Rod) && one.line < 0) fail("a line needs a width");
+        one.outline = parseOutline(one.kind == Shape::Fill || one.kind == Shape::Spot);
         if (kind == "stripe" || kind == "patch") {
-            if (shapes.empty() || shapes.back().kind != Shape::Fill) refuse("a " + kind + " lies on a fill");
+            if (shapes.empty() || shapes.back().kind != Shape::Fill)
+                fail("a `" + kind + "` line must follow a `fill` line");
             shapes.back().inside.push_back(one);
         } else {
             shapes.push_back(one);
         }
     }
 
-    // Eyes are a part of their own above the one that they are in, so that they can shut.
+    // Returns the part that holds a face's eyes. They are a part of their own, above the face, so that they can blink.
     Part& eyesOf(const std::string& face) {
         const auto known = std::ranges::find(m_eyes, face, &Part::parent);
         if (known != m_eyes.end()) return *known;
@@ -202,23 +203,25 @@ class Reader {
         shapes.push_back(one);
     }
 
-    // eye 110,120 10,13 [how far the lid is shut, how it tilts]: a dark oval with a light in it.
-    void eye() {
-        const std::vector<float> place = pair(), size = pair();
-        const float lid = more() ? number(word()) : 0, tilt = more() ? number(word()) : 0;
+    // Parses "eye 110,120 10,13 0.5 2": centre, radii, and optionally how far the lid is shut (0 to 1) and tilted.
+    // Draws a dark oval with a highlight.
+    void parseEye() {
+        const std::vector<float> place = parsePoint(), size = parsePoint();
+        const float lid = hasMore() ? parseNumber(nextWord()) : 0, tilt = hasMore() ? parseNumber(nextWord()) : 0;
         const Point middle = bend({place[0], place[1]});
         Part& eyes = eyesOf(figure.parts.back().name);
         eyes.x = eyes.shapes.empty() ? middle.x : (eyes.x + middle.x) / 2;
         eyes.y = eyes.shapes.empty() ? middle.y : (eyes.y + middle.y) / 2;
         const float x = middle.x, y = middle.y, rx = size[0], ry = size[1];
         if (lid > 0)
-            addHalfShut(eyes.shapes, x, y, rx, ry, y - ry + 2 * ry * lid, tilt);
+            addHalfShutEye(eyes.shapes, x, y, rx, ry, y - ry + 2 * ry * lid, tilt);
         else
-            addSpot(eyes.shapes, "ink", oval(x, y, rx, ry, 0));
-        addSpot(eyes.shapes, "light", oval(x - rx * 0.33F, y - ry * 0.3F + ry * 1.1F * lid, rx * 0.36F, ry * 0.33F, 0));
+            addSpot(eyes.shapes, "ink", makeOval(x, y, rx, ry, 0));
+        addSpot(eyes.shapes, "light",
+                makeOval(x - rx * 0.33F, y - ry * 0.3F + ry * 1.1F * lid, rx * 0.36F, ry * 0.33F, 0));
     }
 
-    void addHalfShut(std::vector<Shape>& shapes, float x, float y, float rx, float ry, float top, float tilt) {
+    void addHalfShutEye(std::vector<Shape>& shapes, float x, float y, float rx, float ry, float top, float tilt) {
         Outline ball, lid;
         ball.points = {{x - rx, top - tilt, Point::Corner},
                        {x - rx * 0.86F, y + ry * 0.55F},
@@ -233,31 +236,31 @@ class Reader {
         shapes.back().line = 6.5F;
     }
 
-    Tone colour(const std::string& word) {
-        if (isColour(word)) return {word, darker(word), ""};
+    Tone parseTone(const std::string& word) {
+        if (isColour(word)) return {word, darkerColour(word), ""};
         const auto found = m_tones.find(word);
-        if (found == m_tones.end()) refuse("there is no colour " + word);
+        if (found == m_tones.end()) fail("there is no colour " + word);
         return found->second;
     }
 
-    static Outline oval(float x, float y, float rx, float ry, float turn) {
+    static Outline makeOval(float x, float y, float rx, float ry, float turn) {
         Outline one;
         one.isOval = true;
         one.oval[0] = x, one.oval[1] = y, one.oval[2] = rx, one.oval[3] = ry, one.oval[4] = turn;
         return one;
     }
 
-    Outline outline(bool closed) {
-        if (more() && m_words[m_next] == "oval") {
+    Outline parseOutline(bool closed) {
+        if (hasMore() && m_words[m_next] == "oval") {
             ++m_next;
-            const std::vector<float> middle = pair(), radii = pair();
+            const std::vector<float> middle = parsePoint(), radii = parsePoint();
             const Point bent = bend({middle[0], middle[1]});
-            return oval(bent.x, bent.y, radii[0], radii[1], more() ? number(word()) : 0);
+            return makeOval(bent.x, bent.y, radii[0], radii[1], hasMore() ? parseNumber(nextWord()) : 0);
         }
         Outline one;
         one.closed = closed;
-        while (more()) {
-            std::string text = word();
+        while (hasMore()) {
+            std::string text = nextWord();
             if (text == "close") {
                 one.closed = true;
                 continue;
@@ -266,17 +269,17 @@ class Reader {
             if (text.back() == '*') point.kind = Point::Corner;
             if (text.back() == '^') point.kind = Point::Thorn;
             if (point.kind != Point::Smooth) text.pop_back();
-            const std::vector<float> place = numbers(text);
-            if (place.size() != 2) refuse("\"" + text + "\" is no point");
+            const std::vector<float> place = parseNumbers(text);
+            if (place.size() != 2) fail("\"" + text + "\" is not a point such as 120,80");
             point.x = place[0];
             point.y = place[1];
             one.points.push_back(bend(point));
         }
-        if (one.points.size() < 2) refuse("a shape needs points");
+        if (one.points.size() < 2) fail("a shape needs at least two points");
         return one;
     }
 
-    // The line of action: everything between two heights moves aside along a bow.
+    // Bends the whole figure sideways between two heights, as the statement "bend" says.
     Point bend(Point point) const {
         const float share = std::clamp((point.y - m_bend.from) / (m_bend.to - m_bend.from), 0.F, 1.F);
         point.x -= m_bend.by * std::sin(std::numbers::pi_v<float> * share);
@@ -299,7 +302,7 @@ const Part* Figure::part(std::string_view name) const {
     return found == parts.end() ? nullptr : &*found;
 }
 
-std::vector<const Part*> Figure::seenFrom(Side side) const {
+std::vector<const Part*> Figure::visibleParts(Side side) const {
     std::vector<const Part*> all;
     if (side == Side::Front)
         for (const Part& one : parts) all.push_back(&one);
@@ -311,18 +314,18 @@ std::vector<const Part*> Figure::seenFrom(Side side) const {
 
 Figure read(const std::filesystem::path& file) {
     std::ifstream stream(file);
-    Reader reader;
+    Parser parser;
     int number = 0;
     for (std::string line; std::getline(stream, line);) {
         ++number;
         try {
-            reader.line(line);
+            parser.parseLine(line);
         } catch (const std::exception& error) {
             throw std::runtime_error("line " + std::to_string(number) + ": " + error.what());
         }
     }
-    reader.finish();
-    return std::move(reader.figure);
+    parser.finish();
+    return std::move(parser.figure);
 }
 
 }  // namespace drawing

@@ -4,11 +4,11 @@
 #include <string>
 #include <vector>
 
-// A figure in the drawing language of content/figures (docs/heroes.md): parts made of shapes, drawn once, shown from
-// both sides. Shades, lines and the mirrored back follow from it.
+// Reads the drawing language of content/figures (docs/heroes.md) and turns it into SVG. A figure consists of parts, and
+// a part of shapes. Shades, outlines and the mirrored back view are computed.
 namespace drawing {
 
-// The paper that a figure is drawn on, and the point of the ground that it stands on.
+// Size of a drawing, and the point where the figure's feet touch the ground.
 constexpr float width = 300, height = 340, footX = 150, footY = 318;
 
 enum class Side { Front, Back };
@@ -19,13 +19,13 @@ struct Point {
 };
 
 struct Tone {
-    std::string face, dark, light;  // light is empty where nothing shines
+    std::string face, dark, light;  // light: colour of the highlight, or empty
 };
 
 struct Outline {
     std::vector<Point> points;
     bool closed = true;
-    float oval[5] = {};  // middle, radii and turn, in place of points
+    float oval[5] = {};  // centre x and y, two radii, rotation in degrees; used in place of points
     bool isOval = false;
 };
 
@@ -33,26 +33,26 @@ struct Shape {
     enum Kind { Fill, Line, Rod, Spot } kind = Fill;
     bool front = true, back = true;
     Tone tone;
-    float line = -1;  // its width; -1 follows from the size
+    float line = -1;  // width of the line; -1: computed from the size of the shape
     Outline outline;
-    std::vector<Shape> inside;  // stripes and patches, cut off at its edge and shaded with it
+    std::vector<Shape> inside;  // stripes and patches, clipped to this shape and shaded with it
 };
 
 struct Part {
-    std::string name, parent;  // the parent is empty for what stands on the ground
-    float x = 0, y = 0;        // where it turns
+    std::string name, parent;  // parent: "" if the part stands on the ground
+    float x = 0, y = 0;        // point around which the part turns
     std::vector<Shape> shapes;
 };
 
 struct Figure {
     std::string rig;
-    std::vector<Part> parts;                         // as the front draws them
-    std::vector<std::string> back;                   // names as the back draws them
-    std::vector<std::string> clips;                  // lines of its own clips (rig.h)
-    float faceX = 150, faceY = 120, faceSize = 190;  // what the portrait shows: middle and width
+    std::vector<Part> parts;                         // in the front view's drawing order
+    std::vector<std::string> back;                   // names of parts, in the back view's drawing order
+    std::vector<std::string> clips;                  // lines that define this hero's own animations (rig.h)
+    float faceX = 150, faceY = 120, faceSize = 190;  // centre and width of the avatar's section
 
     const Part* part(std::string_view name) const;
-    std::vector<const Part*> seenFrom(Side side) const;
+    std::vector<const Part*> visibleParts(Side side) const;
 };
 
 struct Box {
@@ -61,14 +61,14 @@ struct Box {
     void add(float x, float y);
 };
 
-// Throws with the line that can't be read.
+// Throws an error that names the faulty line.
 Figure read(const std::filesystem::path& file);
 
-// Where the part has anything on it, lines included; already mirrored for the back.
+// Returns the area that the part covers, with its outlines. For the back view it is mirrored.
 Box bounds(const Part& part, Side side);
-// SVG elements, in the paper's units. `id` keeps the names inside apart from those of other parts.
+// Returns SVG elements in the drawing's units. `id` is a prefix that keeps their ids unique.
 std::string svg(const Part& part, Side side, const std::string& id);
-// All parts.
+// Returns all parts that are visible from this side.
 std::string svg(const Figure& figure, Side side, const std::string& id);
 
 }  // namespace drawing

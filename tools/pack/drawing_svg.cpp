@@ -1,4 +1,4 @@
-// How the shapes of a drawing look: their curves, shades and lines.
+// Converts drawings to SVG: curves, shades and outlines.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -20,7 +20,7 @@ struct Vector {
     float length() const { return std::hypot(x, y); }
 };
 
-// One piece of an outline between two of its points.
+// A cubic Bezier curve between two points of an outline.
 struct Curve {
     Vector from, first, second, to;
 };
@@ -38,7 +38,8 @@ std::vector<Curve> ovalCurves(const float (&o)[5]) {
             {at(0, -1), at(k, -1), at(1, -k), at(1, 0)}};
 }
 
-// A smooth line through the points, broken at corners; between thorns the edges bow, so that the tips bend.
+// Connects the points by smooth curves, with kinks at corners. An edge between two thorns is curved, so that the tips
+// look bent.
 std::vector<Curve> pointCurves(const Outline& outline) {
     const std::vector<Point>& p = outline.points;
     const size_t count = p.size(), pieces = outline.closed ? count : count - 1;
@@ -80,7 +81,7 @@ std::vector<Curve> curves(const Outline& outline, Side side) {
     return all;
 }
 
-Box measure(const std::vector<Curve>& all) {
+Box boundsOf(const std::vector<Curve>& all) {
     Box box;
     for (const Curve& one : all)
         for (int i = 0; i <= 12; ++i) {
@@ -92,43 +93,44 @@ Box measure(const std::vector<Curve>& all) {
     return box;
 }
 
-std::string text(float value) {
+std::string formatNumber(float value) {
     char buffer[24];
     std::snprintf(buffer, sizeof buffer, "%.4g", static_cast<double>(std::round(value * 10) / 10));
     return buffer;
 }
 
-std::string path(const std::vector<Curve>& all, bool closed) {
-    std::string d = "M" + text(all[0].from.x) + " " + text(all[0].from.y);
+std::string pathData(const std::vector<Curve>& all, bool closed) {
+    std::string d = "M" + formatNumber(all[0].from.x) + " " + formatNumber(all[0].from.y);
     for (const Curve& one : all) {
         d += "C";
-        for (const Vector at : {one.first, one.second, one.to}) d += text(at.x) + " " + text(at.y) + " ";
+        for (const Vector at : {one.first, one.second, one.to})
+            d += formatNumber(at.x) + " " + formatNumber(at.y) + " ";
     }
     return closed ? d + "Z" : d;
 }
 
 std::string stroke(const std::string& d, const std::string& colour, float line) {
-    return "<path d=\"" + d + "\" fill=\"none\" stroke=\"" + colour + "\" stroke-width=\"" + text(line) +
+    return "<path d=\"" + d + "\" fill=\"none\" stroke=\"" + colour + "\" stroke-width=\"" + formatNumber(line) +
            "\" stroke-linecap=\"round\" stroke-linejoin=\"round\"/>";
 }
 
-// Follow from the size of the shape: how far the light is moved, and how wide the line around it is.
-float smaller(const Box& box) {
+// Shades and outlines depend on the smaller side of the shape.
+float smallerSide(const Box& box) {
     return std::min(box.right - box.left, box.bottom - box.top);
 }
-float shadeOf(const Box& box) {
-    return std::clamp(3 + 0.075F * smaller(box), 3.F, 15.F);
+float shadeOffset(const Box& box) {
+    return std::clamp(3 + 0.075F * smallerSide(box), 3.F, 15.F);
 }
-float lineOf(const Shape& shape, const Box& box) {
+float outlineWidth(const Shape& shape, const Box& box) {
     if (shape.line >= 0) return shape.line;
-    return smaller(box) < 24 ? 6 : smaller(box) < 40 ? 7 : 8;
+    return smallerSide(box) < 24 ? 6 : smallerSide(box) < 40 ? 7 : 8;
 }
 
-std::string inside(const Shape& shape, Side side, bool inShade) {
+std::string drawInnerShapes(const Shape& shape, Side side, bool inShade) {
     std::string all;
     for (const Shape& one : shape.inside) {
         if (!(side == Side::Front ? one.front : one.back)) continue;
-        const std::string d = path(curves(one.outline, side), one.outline.closed);
+        const std::string d = pathData(curves(one.outline, side), one.outline.closed);
         const std::string& colour = inShade ? one.tone.dark : one.tone.face;
         all +=
             one.kind == Shape::Line ? stroke(d, colour, one.line) : "<path d=\"" + d + "\" fill=\"" + colour + "\"/>";
@@ -136,24 +138,25 @@ std::string inside(const Shape& shape, Side side, bool inShade) {
     return all;
 }
 
-std::string fill(const Shape& shape, Side side, const std::string& id) {
+std::string drawFill(const Shape& shape, Side side, const std::string& id) {
     const std::vector<Curve> edge = curves(shape.outline, side);
-    const Box box = measure(edge);
-    const std::string d = path(edge, true), shape_ = "<path d=\"" + d + "\" ";
-    const float shade = shadeOf(box), line = lineOf(shape, box);
-    const auto moved = [&](const char* name, float x, float y) {
-        return "<clipPath id=\"" + id + name + "\">" + shape_ + "transform=\"translate(" + text(x) + " " + text(y) +
-               ")\"/></clipPath>";
+    const Box box = boundsOf(edge);
+    const std::string d = pathData(edge, true), element = "<path d=\"" + d + "\" ";
+    const float shade = shadeOffset(box), line = outlineWidth(shape, box);
+    const auto movedClip = [&](const char* name, float x, float y) {
+        return "<clipPath id=\"" + id + name + "\">" + element + "transform=\"translate(" + formatNumber(x) + " " +
+               formatNumber(y) + ")\"/></clipPath>";
     };
-    std::string lit = shape_ + "fill=\"" + shape.tone.face + "\"/>";
-    std::string clips = "<clipPath id=\"" + id + "\">" + shape_ + "/></clipPath>" + moved("l", -shade, -shade * 0.85F);
-    if (!shape.tone.light.empty() && smaller(box) > 50) {
-        clips += moved("r", 5, 6);
-        lit = shape_ + "fill=\"" + shape.tone.light + "\"/><g clip-path=\"url(#" + id + "r)\">" + lit + "</g>";
+    std::string lit = element + "fill=\"" + shape.tone.face + "\"/>";
+    std::string clips =
+        "<clipPath id=\"" + id + "\">" + element + "/></clipPath>" + movedClip("l", -shade, -shade * 0.85F);
+    if (!shape.tone.light.empty() && smallerSide(box) > 50) {
+        clips += movedClip("r", 5, 6);
+        lit = element + "fill=\"" + shape.tone.light + "\"/><g clip-path=\"url(#" + id + "r)\">" + lit + "</g>";
     }
-    std::string all = clips + "<g clip-path=\"url(#" + id + ")\">" + shape_ + "fill=\"" + shape.tone.dark + "\"/>" +
-                      inside(shape, side, true) + "<g clip-path=\"url(#" + id + "l)\">" + lit +
-                      inside(shape, side, false) + "</g></g>";
+    std::string all = clips + "<g clip-path=\"url(#" + id + ")\">" + element + "fill=\"" + shape.tone.dark + "\"/>" +
+                      drawInnerShapes(shape, side, true) + "<g clip-path=\"url(#" + id + "l)\">" + lit +
+                      drawInnerShapes(shape, side, false) + "</g></g>";
     if (line > 0) all += stroke(d, ink, line);
     return all;
 }
@@ -171,10 +174,10 @@ Box bounds(const Part& part, Side side) {
     Box all;
     for (const Shape& shape : part.shapes) {
         if (!(side == Side::Front ? shape.front : shape.back)) continue;
-        const Box one = measure(curves(shape.outline, side));
+        const Box one = boundsOf(curves(shape.outline, side));
         const float line = shape.kind == Shape::Spot  ? 0
                            : shape.kind == Shape::Rod ? shape.line + 10
-                                                      : lineOf(shape, one);
+                                                      : outlineWidth(shape, one);
         all.add(one.left - line / 2, one.top - line / 2);
         all.add(one.right + line / 2, one.bottom + line / 2);
     }
@@ -187,10 +190,10 @@ std::string svg(const Part& part, Side side, const std::string& id) {
     for (const Shape& shape : part.shapes) {
         if (!(side == Side::Front ? shape.front : shape.back)) continue;
         if (shape.kind == Shape::Fill) {
-            all += fill(shape, side, id + std::to_string(++count));
+            all += drawFill(shape, side, id + std::to_string(++count));
             continue;
         }
-        const std::string d = path(curves(shape.outline, side), shape.outline.closed || shape.outline.isOval);
+        const std::string d = pathData(curves(shape.outline, side), shape.outline.closed || shape.outline.isOval);
         if (shape.kind == Shape::Spot)
             all += "<path d=\"" + d + "\" fill=\"" + shape.tone.face + "\"/>";
         else if (shape.kind == Shape::Line)
@@ -203,7 +206,7 @@ std::string svg(const Part& part, Side side, const std::string& id) {
 
 std::string svg(const Figure& figure, Side side, const std::string& id) {
     std::string all;
-    for (const Part* one : figure.seenFrom(side)) all += svg(*one, side, id + one->name);
+    for (const Part* one : figure.visibleParts(side)) all += svg(*one, side, id + one->name);
     return all;
 }
 

@@ -6,15 +6,16 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "tools/pack/atomic_file.h"
 #include "tools/pack/drawing.h"
 #include "tools/pack/rig.h"
-#include "tools/pack/whole.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-// A figure fills the better part of a cell of the board: 100 of its units are one of the scene.
+// Design units per unit of the drawing. At this size a figure nearly fills a cell of the board; 100 design units are
+// one unit of the scene.
 constexpr float figureScale = 0.75F;
 
 struct Hero {
@@ -26,7 +27,7 @@ struct Colours {
     const char *light, *face, *dark, *emblem;
 };
 
-// By the colour's number in the tables. The emblem is the shape of its piece, 100 by 100.
+// In the order of the tables' colour numbers. The emblem is the SVG path of the board piece, 100 by 100 units.
 const Colours colours[] = {
     {"#97e077", "#6cc949", "#3d9130", "M50 2C88 24 96 70 50 98C4 70 12 24 50 2Z"},
     {"#ff9580", "#f26a50", "#b93c2b",
@@ -36,25 +37,25 @@ const Colours colours[] = {
     {"#ffd75e", "#ffb62b", "#cf7d0d",
      "M50 0L62 20L85 15L80 38L100 50L80 62L85 85L62 80L50 100L38 80L15 85L20 62L0 50L20 38L15 15L38 20Z"}};
 
-using Files = std::map<fs::path, std::string>;
+using FileContents = std::map<fs::path, std::string>;
 
-std::string readAll(const fs::path& file) {
+std::string readFile(const fs::path& file) {
     std::ifstream stream(file);
     if (!stream) throw std::runtime_error(file.string() + " is missing");
     return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-// "Old Yew" is drawn in old_yew.txt.
+// The file of the hero "Old Yew" is old_yew.txt.
 std::string fileName(std::string name) {
     for (char& letter : name)
         letter = letter == ' ' ? '_' : static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
     return name;
 }
 
-// The first columns of the table: id, name, colour, quality. None of them holds a comma.
+// Reads the first columns: id, name, colour, quality. None of them contains a comma.
 std::map<std::string, Hero> readHeroes(const fs::path& table) {
     std::map<std::string, Hero> heroes;
-    std::istringstream rows(readAll(table));
+    std::istringstream rows(readFile(table));
     for (std::string row; std::getline(rows, row);) {
         std::istringstream cells(row);
         std::string id, name, colour, quality;
@@ -70,37 +71,37 @@ std::map<std::string, Hero> readHeroes(const fs::path& table) {
 
 std::string partPicture(const drawing::Part& part, drawing::Side side) {
     const drawing::Box box = drawing::bounds(part, side);
-    const float wide = box.right - box.left, high = box.bottom - box.top;
+    const float width = box.right - box.left, height = box.bottom - box.top;
     std::ostringstream out;
-    out << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" << wide << "\" height=\"" << high << "\" viewBox=\""
-        << box.left << ' ' << box.top << ' ' << wide << ' ' << high << "\">" << drawing::svg(part, side, "a")
+    out << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" << width << "\" height=\"" << height << "\" viewBox=\""
+        << box.left << ' ' << box.top << ' ' << width << ' ' << height << "\">" << drawing::svg(part, side, "a")
         << "</svg>\n";
     return out.str();
 }
 
-// The frames in content/figures/frames are drawings with gaps, such as {figure}.
-std::string fillIn(std::string frame, const std::map<std::string, std::string>& gaps) {
-    for (const auto& [name, text] : gaps)
+// Replaces placeholders such as {figure} in an SVG of content/figures/frames.
+std::string replacePlaceholders(std::string frame, const std::map<std::string, std::string>& placeholders) {
+    for (const auto& [name, text] : placeholders)
         for (size_t at = 0; (at = frame.find("{" + name + "}", at)) != std::string::npos; at += text.size())
             frame.replace(at, name.size() + 2, text);
     return frame;
 }
 
-void add(const fs::path& file, const Hero& hero, const fs::path& folder, Files& files) {
+void addHeroFiles(const fs::path& file, const Hero& hero, const fs::path& folder, FileContents& files) {
     const drawing::Figure figure = drawing::read(file);
     rig::Clips clips;
     rig::read(folder / "rigs" / (figure.rig + ".txt"), clips);
-    // Each quality arrives in its own way.
+    // Rare and legend heroes have an entrance of their own, if the rig has one.
     for (const char* quality : {"standby_2", "standby_3"}) {
-        if (const auto own = clips.find(quality); own != clips.end()) {
-            if (quality[8] - '0' == hero.quality) clips["standby"] = own->second;
-            clips.erase(own);
+        if (const auto entrance = clips.find(quality); entrance != clips.end()) {
+            if (quality[8] - '0' == hero.quality) clips["standby"] = entrance->second;
+            clips.erase(entrance);
         }
     }
     rig::read(figure.clips, clips);
     files["ui/heroes/" + hero.id + ".xml"] = rig::layout(figure, clips, hero.id, figureScale);
     for (const drawing::Side side : {drawing::Side::Back, drawing::Side::Front})
-        for (const drawing::Part* part : figure.seenFrom(side))
+        for (const drawing::Part* part : figure.visibleParts(side))
             files["pictures/heroes/" + hero.id + (side == drawing::Side::Front ? "_front_" : "_back_") + part->name +
                   ".svg"] = partPicture(*part, side);
 
@@ -108,61 +109,63 @@ void add(const fs::path& file, const Hero& hero, const fs::path& folder, Files& 
     std::ostringstream view;
     view << figure.faceX - figure.faceSize / 2 << ' ' << figure.faceY - figure.faceSize / 2 << ' ' << figure.faceSize
          << ' ' << figure.faceSize;
-    const std::map<std::string, std::string> gaps = {{"figure", drawing::svg(figure, drawing::Side::Front, "f")},
-                                                     {"face", view.str()},
-                                                     {"light", tones.light},
-                                                     {"colour", tones.face},
-                                                     {"dark", tones.dark},
-                                                     {"emblem", tones.emblem}};
+    const std::map<std::string, std::string> placeholders = {
+        {"figure", drawing::svg(figure, drawing::Side::Front, "f")},
+        {"face", view.str()},
+        {"light", tones.light},
+        {"colour", tones.face},
+        {"dark", tones.dark},
+        {"emblem", tones.emblem}};
     for (const auto& [frame, package] :
          {std::pair{"card", "HeroCard"}, {"banner", "HeroBanner"}, {"portrait", "headicon"}})
         files["pictures/" + std::string(package) + "/hero_" + hero.id + ".svg"] =
-            fillIn(readAll(folder / "frames" / (std::string(frame) + ".svg")), gaps);
+            replacePlaceholders(readFile(folder / "frames" / (std::string(frame) + ".svg")), placeholders);
 }
 
-bool isOld(const fs::path& stamp, const fs::path& content) {
+bool isOutdated(const fs::path& stamp, const fs::path& content) {
     if (!fs::exists(stamp)) return true;
     const fs::file_time_type made = fs::last_write_time(stamp);
-    // The folder itself is newer when a drawing is gone.
+    // Include the folder itself: its time changes when a drawing is deleted.
     for (const fs::path& one : {content / "tables/hero_mobile.csv", content / "figures", fs::path("/proc/self/exe")})
-        if (changedAt(one) > made) return true;
+        if (lastChange(one) > made) return true;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(content / "figures"))
-        if (changedAt(entry.path()) > made) return true;
+        if (lastChange(entry.path()) > made) return true;
     return false;
 }
 
-void write(const Files& files, const fs::path& made) {
+void updateFiles(const FileContents& files, const fs::path& made) {
     for (const auto& [name, text] : files) {
         const fs::path file = made / name;
-        if (fs::exists(file) && readAll(file) == text) continue;
+        if (fs::exists(file) && readFile(file) == text) continue;
         fs::create_directories(file.parent_path());
-        makeWhole(file, [&](const fs::path& to) { return (std::ofstream(to) << text << std::flush).good(); });
+        writeAtomically(file, [&](const fs::path& to) { return (std::ofstream(to) << text << std::flush).good(); });
     }
-    std::vector<fs::path> gone;
+    std::vector<fs::path> obsolete;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(made))
-        if (entry.is_regular_file() && !files.contains(fs::relative(entry.path(), made))) gone.push_back(entry.path());
-    for (const fs::path& one : gone) fs::remove(one);
+        if (entry.is_regular_file() && !files.contains(fs::relative(entry.path(), made)))
+            obsolete.push_back(entry.path());
+    for (const fs::path& one : obsolete) fs::remove(one);
 }
 
 }  // namespace
 
 void makeFigures(const fs::path& content, const fs::path& made) {
     const fs::path folder = content / "figures", stamp = made / "stamp";
-    if (!fs::exists(folder) || !isOld(stamp, content)) return;
+    if (!fs::exists(folder) || !isOutdated(stamp, content)) return;
     const std::map<std::string, Hero> heroes = readHeroes(content / "tables/hero_mobile.csv");
-    Files files = {{"ui/heroes/package.xml", "<package id=\"heroes01\" name=\"heroes\"/>\n"}, {"stamp", ""}};
+    FileContents files = {{"ui/heroes/package.xml", "<package id=\"heroes01\" name=\"heroes\"/>\n"}, {"stamp", ""}};
     for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
         if (entry.path().extension() != ".txt") continue;
         try {
             const auto hero = heroes.find(entry.path().stem().string());
-            if (hero == heroes.end()) throw std::runtime_error("no hero of the table has this name");
-            add(entry.path(), hero->second, folder, files);
+            if (hero == heroes.end()) throw std::runtime_error("no hero in hero_mobile.csv has this name");
+            addHeroFiles(entry.path(), hero->second, folder, files);
         } catch (const std::exception& error) {
             fs::remove(stamp);
             throw std::runtime_error(entry.path().string() + ": " + error.what());
         }
     }
     fs::create_directories(made);
-    write(files, made);
+    updateFiles(files, made);
     fs::last_write_time(stamp, fs::file_time_type::clock::now());
 }

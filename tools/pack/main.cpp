@@ -1,5 +1,6 @@
-// pack <content folder> <output folder>: makes what the running game reads out of what designers edit. The drawings of
-// each folder become one atlas, recipes of sounds become sounds, the rest is copied. Only what changed is made again.
+// pack <content folder> <output folder>: converts the files that designers edit to those that the game reads. The
+// drawings of each folder become one atlas, sound recipes are rendered, and the rest is copied. Only files that have
+// changed are updated.
 #include <SDL.h>
 #include <SDL_image.h>
 #include <spawn.h>
@@ -19,43 +20,43 @@
 #include <thread>
 #include <vector>
 
+#include "tools/pack/atomic_file.h"
 #include "tools/pack/figures.h"
 #include "tools/pack/page.h"
 #include "tools/pack/synth.h"
-#include "tools/pack/whole.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-// The game reads whole pages, so they are small; a picture that is larger has one of its own.
+// The game loads whole pages, so they are small. A larger picture gets its own page.
 constexpr int pageSize = 1024, largestPage = 2048;
-// Pixels around each picture, copies of its edge, so that scaling never mixes in a neighbour.
+// Pixels around each picture that repeat its edge, so that scaling doesn't mix in colours of its neighbours.
 constexpr int border = 2;
 
 struct Drawing {
     fs::path source, image;
     std::string name;
     float width = 0, height = 0;  // design units
-    std::string borders;          // left, top, right, bottom: kept when the picture is stretched
+    std::string borders;  // left, top, right, bottom: margins that keep their size when the picture is stretched
     SDL_Surface* pixels = nullptr;
     int page = 0, x = 0, y = 0;
 };
 
 std::atomic<bool> failed = false;
 
-void fault(const fs::path& file, const std::string& text) {
+void reportFault(const fs::path& file, const std::string& text) {
     std::fprintf(stderr, "%s: %s\n", file.c_str(), text.c_str());
     failed = true;
 }
 
 bool isNewer(const fs::path& source, const fs::path& made) {
-    return !fs::exists(made) || changedAt(source) > fs::last_write_time(made);
+    return !fs::exists(made) || lastChange(source) > fs::last_write_time(made);
 }
 
-void copyWhole(const fs::path& from, const fs::path& to) {
-    makeWhole(to,
-              [&](const fs::path& aside) { return fs::copy_file(from, aside, fs::copy_options::overwrite_existing); });
+void copyAtomically(const fs::path& from, const fs::path& to) {
+    writeAtomically(
+        to, [&](const fs::path& aside) { return fs::copy_file(from, aside, fs::copy_options::overwrite_existing); });
 }
 
 bool run(const std::vector<std::string>& command) {
@@ -68,7 +69,7 @@ bool run(const std::vector<std::string>& command) {
            waitpid(child, &status, 0) == child && status == 0;
 }
 
-// An SVG with something that the renderer doesn't know comes out empty, without an error.
+// The renderer gives no error for SVG features that it doesn't know, but an empty picture.
 bool isEmpty(SDL_Surface* pixels) {
     for (int y = 0; y < pixels->h; ++y) {
         const auto* row = static_cast<const Uint8*>(pixels->pixels) + y * pixels->pitch;
@@ -86,49 +87,52 @@ SDL_Surface* load(const fs::path& file) {
     return converted;
 }
 
-// Without its image the drawing counts as changed, so that the next build fails too, until it is mended.
-void refuse(Drawing& one, const std::string& text) {
-    fault(one.source, text);
+// Reports a faulty drawing and deletes its image, so that the next build tries it again.
+void rejectDrawing(Drawing& one, const std::string& text) {
+    reportFault(one.source, text);
     fs::remove(one.image);
     SDL_FreeSurface(one.pixels);
     one.pixels = nullptr;
 }
 
-void draw(Drawing& one) {
+void renderDrawing(Drawing& one) {
     if (one.source.extension() == ".svg") {
         pugi::xml_document document;
-        if (!document.load_file(one.source.c_str())) return refuse(one, "is no well-formed drawing");
+        if (!document.load_file(one.source.c_str())) return rejectDrawing(one, "is not valid XML");
         const pugi::xml_node root = document.document_element();
         one.width = root.attribute("width").as_float();
         one.height = root.attribute("height").as_float();
         one.borders = root.attribute("data-borders").value();
-        if (one.width <= 0 || one.height <= 0) return refuse(one, "needs a width and a height");
-        // Soft backgrounds needn't be drawn as large as they are shown.
+        if (one.width <= 0 || one.height <= 0) return rejectDrawing(one, "needs a width and a height");
+        // Blurred backgrounds can be rendered smaller than they are shown.
         const std::string scale = root.attribute("data-scale").as_string("1");
         const auto render = [&](const fs::path& to) {
             return run({"rsvg-convert", "-z", scale, "-o", to.string(), one.source.string()});
         };
-        if (isNewer(one.source, one.image) && !makeWhole(one.image, render)) return refuse(one, "can't be drawn");
+        if (isNewer(one.source, one.image) && !writeAtomically(one.image, render))
+            return rejectDrawing(one, "can't be rendered by rsvg-convert");
     } else if (isNewer(one.source, one.image)) {
-        copyWhole(one.source, one.image);
+        copyAtomically(one.source, one.image);
     }
     one.pixels = load(one.image);
-    if (!one.pixels || isEmpty(one.pixels)) return refuse(one, "comes out empty");
-    if (std::max(one.pixels->w, one.pixels->h) + 2 * border > largestPage) return refuse(one, "is larger than a page");
+    if (!one.pixels || isEmpty(one.pixels))
+        return rejectDrawing(one, "is empty, or uses SVG features that rsvg-convert doesn't know");
+    if (std::max(one.pixels->w, one.pixels->h) + 2 * border > largestPage)
+        return rejectDrawing(one, "is larger than the largest page of an atlas");
     if (one.width == 0) {
         one.width = static_cast<float>(one.pixels->w);
         one.height = static_cast<float>(one.pixels->h);
     }
 }
 
-// On all cores.
+// Calls `work` for all items, on all cores.
 template <class T>
-void forAll(std::vector<T>& things, void (*work)(T&)) {
+void runInParallel(std::vector<T>& items, void (*work)(T&)) {
     std::atomic<size_t> next = 0;
     std::vector<std::thread> workers;
     for (unsigned i = 0; i < std::max(2u, std::thread::hardware_concurrency()); ++i)
         workers.emplace_back([&] {
-            for (size_t at = next++; at < things.size(); at = next++) work(things[at]);
+            for (size_t at = next++; at < items.size(); at = next++) work(items[at]);
         });
     for (std::thread& one : workers) one.join();
 }
@@ -137,37 +141,39 @@ struct Recipe {
     fs::path source, wav;
 };
 
-void play(Recipe& one) {
+void renderRecipe(Recipe& one) {
     try {
         const auto render = [&](const fs::path& to) { return renderSound(one.source, to); };
-        if (!makeWhole(one.wav, render)) fault(one.wav, "can't be written");
+        if (!writeAtomically(one.wav, render)) reportFault(one.wav, "can't be written");
     } catch (const std::exception& error) {
-        fault(one.source, error.what());
+        reportFault(one.source, error.what());
     }
 }
 
-void playAll(const fs::path& from, const fs::path& to) {
+void renderSounds(const fs::path& from, const fs::path& to) {
     if (!fs::exists(from)) return;
     fs::create_directories(to);
-    const fs::path synthesizer = fs::read_symlink("/proc/self/exe");  // a newer one plays them otherwise
+    const fs::path synthesizer =
+        fs::read_symlink("/proc/self/exe");  // A new version of this program may render sounds differently.
     std::vector<Recipe> recipes;
     for (const fs::directory_entry& entry : fs::directory_iterator(from)) {
         const fs::path wav = to / (entry.path().stem().string() + ".wav");
         const bool isOld = isNewer(entry.path(), wav) || isNewer(synthesizer, wav);
         if (entry.path().extension() == ".txt" && isOld) recipes.push_back({entry.path(), wav});
     }
-    std::vector<fs::path> gone;
+    std::vector<fs::path> obsolete;
     for (const fs::directory_entry& entry : fs::directory_iterator(to))
-        if (!fs::exists(from / (entry.path().stem().string() + ".txt"))) gone.push_back(entry.path());
-    for (const fs::path& one : gone) fs::remove(one);
-    // Long ones first, so that the cores end together.
+        if (!fs::exists(from / (entry.path().stem().string() + ".txt"))) obsolete.push_back(entry.path());
+    for (const fs::path& one : obsolete) fs::remove(one);
+    // Start with the longest recipes, so that no core works alone at the end.
     std::ranges::sort(recipes, std::greater{}, [](const Recipe& one) { return fs::file_size(one.source); });
-    forAll(recipes, play);
+    runInParallel(recipes, renderRecipe);
 }
 
-// What is seen together shares pages, so that the game reads little else: the parts of a figure, whose names begin with
-// its number; large pictures by the first word of their name, numbered ones alone; and all the small ones.
-std::string companyOf(const Drawing& one) {
+// Returns the name of a group of pictures that are shown together and so share pages: the parts of a figure, whose
+// names begin with its number; large pictures with the same first word in their name, but numbered ones alone; and all
+// small pictures.
+std::string groupOf(const Drawing& one) {
     constexpr int large = 100'000;
     const auto isNumber = [](const std::string& text) {
         return !text.empty() && text.find_first_not_of("0123456789") == std::string::npos;
@@ -182,40 +188,40 @@ struct Page {
     int width = 0, height = 0;
 };
 
-// Shelves: tall ones first, side by side, until a line is full.
-std::vector<Page> place(const std::vector<Drawing*>& drawings, int width, int firstPage) {
+// Packs drawings in rows, and begins a new page when one is full. The drawings are sorted by height.
+std::vector<Page> packRows(const std::vector<Drawing*>& drawings, int width, int firstPage) {
     std::vector<Page> pages(1);
-    int x = 0, y = 0, shelf = 0;
+    int x = 0, y = 0, rowHeight = 0;
     for (Drawing* one : drawings) {
-        const int across = one->pixels->w + 2 * border, down = one->pixels->h + 2 * border;
-        if (x > 0 && x + across > width) {
+        const int fullWidth = one->pixels->w + 2 * border, fullHeight = one->pixels->h + 2 * border;
+        if (x > 0 && x + fullWidth > width) {
             x = 0;
-            y += shelf;
-            shelf = 0;
+            y += rowHeight;
+            rowHeight = 0;
         }
-        if (y > 0 && y + down > pageSize) {
+        if (y > 0 && y + fullHeight > pageSize) {
             pages.emplace_back();
-            x = y = shelf = 0;
+            x = y = rowHeight = 0;
         }
         one->page = firstPage + static_cast<int>(pages.size()) - 1;
         one->x = x + border;
         one->y = y + border;
-        x += across;
-        shelf = std::max(shelf, down);
+        x += fullWidth;
+        rowHeight = std::max(rowHeight, fullHeight);
         pages.back().width = std::max(pages.back().width, x);
-        pages.back().height = std::max(pages.back().height, y + shelf);
+        pages.back().height = std::max(pages.back().height, y + rowHeight);
     }
     return pages;
 }
 
-// In the width that leaves the least empty.
-void placeCompany(std::vector<Drawing*>& drawings, std::vector<Page>& all) {
+// Tries several page widths and takes the one that leaves the least empty space.
+void packGroup(std::vector<Drawing*>& drawings, std::vector<Page>& all) {
     std::ranges::sort(drawings, [](const Drawing* a, const Drawing* b) {
         return a->pixels->h != b->pixels->h ? a->pixels->h > b->pixels->h : a->name < b->name;
     });
     const int first = static_cast<int>(all.size());
     const auto cost = [&](int width) {
-        const std::vector<Page> pages = place(drawings, width, first);
+        const std::vector<Page> pages = packRows(drawings, width, first);
         int area = 0;
         for (const Page& one : pages) area += one.width * one.height;
         return std::pair(pages.size(), area);
@@ -223,14 +229,14 @@ void placeCompany(std::vector<Drawing*>& drawings, std::vector<Page>& all) {
     int best = pageSize;
     for (int width = pageSize; width > 0; width -= 32)
         if (cost(width) < cost(best)) best = width;
-    for (const Page& one : place(drawings, best, first)) all.push_back(one);
+    for (const Page& one : packRows(drawings, best, first)) all.push_back(one);
 }
 
-std::vector<Page> placeAll(const std::vector<Drawing*>& drawings) {
-    std::map<std::string, std::vector<Drawing*>> companies;
-    for (Drawing* one : drawings) companies[companyOf(*one)].push_back(one);
+std::vector<Page> packPages(const std::vector<Drawing*>& drawings) {
+    std::map<std::string, std::vector<Drawing*>> groups;
+    for (Drawing* one : drawings) groups[groupOf(*one)].push_back(one);
     std::vector<Page> pages;
-    for (auto& [name, company] : companies) placeCompany(company, pages);
+    for (auto& [name, group] : groups) packGroup(group, pages);
     return pages;
 }
 
@@ -245,11 +251,11 @@ void copyWithEdges(const Drawing& one, SDL_Surface* page) {
     }
 }
 
-// How an atlas begins; one that begins otherwise was packed in another way and is made anew.
+// The first line of an atlas. If it differs, the atlas has an older format and is packed again.
 constexpr const char* atlasHead = "# name page x y width height, size in design units, borders; pages by company";
 
 void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
-    const std::vector<Page> pages = placeAll(drawings);
+    const std::vector<Page> pages = packPages(drawings);
     const auto file = [&](size_t page) { return fs::path(base.string() + "_" + std::to_string(page) + ".page"); };
     for (size_t number = 0; number < pages.size(); ++number) {
         SDL_Surface* page =
@@ -257,11 +263,11 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
         SDL_FillRect(page, nullptr, 0);
         for (const Drawing* one : drawings)
             if (one->page == static_cast<int>(number)) copyWithEdges(*one, page);
-        if (!makeWhole(file(number), [&](const fs::path& to) { return savePage(page, to); }))
-            fault(file(number), "can't be written");
+        if (!writeAtomically(file(number), [&](const fs::path& to) { return savePage(page, to); }))
+            reportFault(file(number), "can't be written");
         SDL_FreeSurface(page);
     }
-    for (size_t gone = pages.size(); fs::remove(file(gone));) ++gone;
+    for (size_t obsolete = pages.size(); fs::remove(file(obsolete));) ++obsolete;
     std::ranges::sort(drawings, {}, &Drawing::name);
     std::ostringstream list;
     list << atlasHead << '\n';
@@ -273,11 +279,11 @@ void writeAtlas(const fs::path& base, std::vector<Drawing*>& drawings) {
     }
     const fs::path atlas = base.string() + ".atlas";
     const auto write = [&](const fs::path& to) { return (std::ofstream(to) << list.str() << std::flush).good(); };
-    if (!makeWhole(atlas, write)) fault(atlas, "can't be written");
+    if (!writeAtomically(atlas, write)) reportFault(atlas, "can't be written");
 }
 
-// Copies what changed and removes what is gone from all sources.
-void mirror(const std::vector<fs::path>& sources, const fs::path& to) {
+// Copies changed files, and deletes those that no source folder has any more.
+void syncFolder(const std::vector<fs::path>& sources, const fs::path& to) {
     for (const fs::path& from : sources) {
         if (!fs::exists(from)) continue;
         fs::create_directories(to);
@@ -286,25 +292,25 @@ void mirror(const std::vector<fs::path>& sources, const fs::path& to) {
             if (entry.is_directory())
                 fs::create_directories(target);
             else if (isNewer(entry.path(), target))
-                copyWhole(entry.path(), target);
+                copyAtomically(entry.path(), target);
         }
     }
     if (!fs::exists(to)) return;
-    std::vector<fs::path> gone;
+    std::vector<fs::path> obsolete;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(to)) {
         const fs::path name = fs::relative(entry.path(), to);
         if (std::ranges::none_of(sources, [&](const fs::path& from) { return fs::exists(from / name); }))
-            gone.push_back(entry.path());
+            obsolete.push_back(entry.path());
     }
-    for (const fs::path& one : gone) fs::remove_all(one);
+    for (const fs::path& one : obsolete) fs::remove_all(one);
 }
 
 bool isDrawing(const fs::path& file) {
     return file.extension() == ".svg" || file.extension() == ".png";
 }
 
-// Adds the drawings of one folder; true when any of them changed since `made`.
-bool gather(const fs::path& folder, const fs::path& images, const fs::path& made, std::vector<Drawing>& drawings) {
+// Adds the drawings of a folder. Returns true if the atlas must be packed again.
+bool addDrawings(const fs::path& folder, const fs::path& images, const fs::path& made, std::vector<Drawing>& drawings) {
     if (!fs::exists(folder)) return false;
     const fs::path page = made.parent_path() / (made.stem().string() + "_0.page");
     std::string head;
@@ -317,40 +323,40 @@ bool gather(const fs::path& folder, const fs::path& images, const fs::path& made
         one.name = fs::relative(entry.path(), folder).replace_extension().string();
         one.image = images / (one.name + ".png");
         if (std::ranges::find(drawings, one.name, &Drawing::name) != drawings.end()) {
-            fault(one.source, "has the name of another drawing");
+            reportFault(one.source, "has the same name as another drawing");
             continue;
         }
         fs::create_directories(one.image.parent_path());
-        changed = changed || changedAt(one.source) > fs::last_write_time(made);
+        changed = changed || lastChange(one.source) > fs::last_write_time(made);
         drawings.push_back(std::move(one));
     }
     return changed;
 }
 
-// The pictures that drawings leave behind when they go.
-std::vector<fs::path> orphans(const fs::path& images, const std::vector<Drawing>& drawings) {
+// Returns rendered images whose drawings were deleted.
+std::vector<fs::path> obsoleteImages(const fs::path& images, const std::vector<Drawing>& drawings) {
     std::set<fs::path> known;
     for (const Drawing& one : drawings) known.insert(one.image);
-    std::vector<fs::path> gone;
+    std::vector<fs::path> obsolete;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(images))
-        if (entry.path().extension() == ".png" && !known.contains(entry.path())) gone.push_back(entry.path());
-    return gone;
+        if (entry.path().extension() == ".png" && !known.contains(entry.path())) obsolete.push_back(entry.path());
+    return obsolete;
 }
 
-// All drawings of a name become one atlas.
+// Packs the folders of this name from all sources into one atlas.
 void makeAtlas(const std::string& name, const std::vector<fs::path>& sources, const fs::path& out) {
     const fs::path atlas = out / "atlas" / (name + ".atlas"), images = out / ".drawn" / name;
     fs::create_directories(images);
     std::vector<Drawing> drawings;
     bool changed = false;
-    for (const fs::path& source : sources) changed = gather(source / name, images, atlas, drawings) || changed;
-    const std::vector<fs::path> gone = orphans(images, drawings);
-    // A drawing that failed has no picture.
-    changed = changed || !gone.empty() ||
+    for (const fs::path& source : sources) changed = addDrawings(source / name, images, atlas, drawings) || changed;
+    const std::vector<fs::path> obsolete = obsoleteImages(images, drawings);
+    // Drawings that failed in the last build have no image.
+    changed = changed || !obsolete.empty() ||
               std::ranges::any_of(drawings, [](const Drawing& one) { return !fs::exists(one.image); });
     if (!changed) return;
-    for (const fs::path& one : gone) fs::remove(one);
-    forAll(drawings, draw);
+    for (const fs::path& one : obsolete) fs::remove(one);
+    runInParallel(drawings, renderDrawing);
     std::vector<Drawing*> drawn;
     for (Drawing& one : drawings)
         if (one.pixels) drawn.push_back(&one);
@@ -373,10 +379,10 @@ int main(int count, char** arguments) {
         failed = true;
     }
     for (const char* folder : {"tables", "texts", "effects", "info", "scripts"})
-        mirror({content / folder}, out / folder);
-    mirror({content / "ui", made / "ui"}, out / "ui");
+        syncFolder({content / folder}, out / folder);
+    syncFolder({content / "ui", made / "ui"}, out / "ui");
 
-    playAll(content / "sounds", out / "sounds");
+    renderSounds(content / "sounds", out / "sounds");
 
     fs::create_directories(out / "atlas");
     const std::vector<fs::path> sources = {content / "pictures", made / "pictures"};

@@ -7,28 +7,29 @@
 
 #include "client/core/game_config.h"
 
-// What players have: the last update, or the app as it came. The resource server has it, in a folder for each app.
+// The version that players have: the last update, or the content of the installed app. Read from the resource server or
+// from its folder.
 struct Published {
     int version = GameConfig::BaseGameVersion;
-    int highest = version;         // also of what was taken back since
-    std::string bundles, patches;  // the list of them; the hash of theirs
-    std::string parts;             // that the app looks for in its bundles; empty where nothing is published
-    bool isOurs = true;            // signed with these keys
+    int highest = version;         // the highest version ever published, even if it was withdrawn
+    std::string bundles, patches;  // the list of bundles; the hash in the patches archive's name
+    std::string parts;             // layout children and pictures that the app needs; empty if nothing is published
+    bool hasOurSignature = true;   // whether it is signed with these keys
 
-    // `believed` is the public half of the key that signs updates. Both throw std::runtime_error when it can't be told.
-    static Published in(const std::filesystem::path& served, const std::string& believed);
-    // `address` is where players ask for updates, with a "/" at the end.
-    static Published at(const std::string& address, const std::string& believed);
+    // `publicKey` checks the signature. Both functions throw std::runtime_error if the version can't be read.
+    static Published fromFolder(const std::filesystem::path& served, const std::string& publicKey);
+    // `address` is the resource server's URL, with a "/" at the end.
+    static Published fromServer(const std::string& address, const std::string& publicKey);
 
-    // Each channel and each app has its own, so that none finds another's files under its numbers.
-    static std::string place();
-    // What stands there for the next update: the list of the app's own bundles, and what it looks for in them.
-    static constexpr const char *ownBundles = "AB_matching.txt", *ownParts = "parts.txt";
-    // In the name of an archive of patches, "patches_2108260101_<hash>_.zip".
-    static std::string hashIn(const std::string& archive);
+    // Returns the folder of this channel and app version on the resource server, so that apps can't mix up their files.
+    static std::string appFolder();
+    // Files in this folder that describe the app's own content, for comparison with the next update.
+    static constexpr const char *appBundles = "AB_matching.txt", *appParts = "parts.txt";
+    // Returns the hash in an archive's name, such as "patches_2108260101_<hash>_.zip".
+    static std::string patchesHash(const std::string& archive);
 
   private:
-    // A file below the resource server's address, or none.
-    using Get = std::function<std::optional<std::string>(const std::string& name)>;
-    static Published read(const std::string& where, const std::string& believed, const Get& get);
+    // Returns the content of a file on the resource server, or nothing if there is none.
+    using ReadFile = std::function<std::optional<std::string>(const std::string& name)>;
+    static Published read(const std::string& where, const std::string& publicKey, const ReadFile& readFile);
 };

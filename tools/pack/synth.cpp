@@ -14,16 +14,16 @@
 
 namespace {
 
-constexpr int rate = 32000;
-constexpr double turn = 2 * std::numbers::pi;
+constexpr int sampleRate = 32000;
+constexpr double fullCircle = 2 * std::numbers::pi;
 
 struct Partial {
-    double ratio, level, decay;  // decay: how much faster than the ground tone it fades
+    double ratio, level, decay;  // ratio: to the note's frequency; decay: how many times faster it fades than the note
 };
 
 struct Instrument {
     std::vector<Partial> partials;
-    double attack, fade;  // seconds; fade 0: holds until the note ends
+    double attack, fade;  // seconds; fade 0: constant until the note ends
     double release, vibrato, detune;
 };
 
@@ -56,7 +56,7 @@ struct Note {
     double at = 0, length = 0, gain = 0;
 };
 
-double pitch(const std::string& text) {
+double parseFrequency(const std::string& text) {
     static const std::string names = "C D EF G A B";
     if (text.empty()) throw std::runtime_error("a note is missing");
     if (std::isdigit(static_cast<unsigned char>(text[0]))) return std::stod(text);
@@ -69,8 +69,9 @@ double pitch(const std::string& text) {
     return 440 * std::pow(2, (key - 9 + (octave - 4) * 12) / 12.0);
 }
 
-// How loud a kind of sound is beside the others, so that what matters more stands out. Most are of no kind.
-constexpr double ordinary = 0.7;
+// Returns how loud this kind of sound is, so that important sounds stand out. A recipe without a kind is
+// `defaultLoudness`.
+constexpr double defaultLoudness = 0.7;
 double loudness(const std::string& kind) {
     static const std::map<std::string, double> kinds = {
         {"triumph", 1}, {"event", 0.85}, {"small", 0.5}, {"click", 0.35}, {"music", 1}};
@@ -94,7 +95,7 @@ class Sound {
         for (std::string line; std::getline(in, line);) {
             ++number;
             try {
-                read(line);
+                parseLine(line);
             } catch (const std::exception& fault) {
                 throw std::runtime_error("line " + std::to_string(number) + ": " + fault.what());
             }
@@ -114,8 +115,8 @@ class Sound {
         number(16, 4);
         number(1, 2);
         number(1, 2);
-        number(rate, 4);
-        number(rate * 2, 4);
+        number(sampleRate, 4);
+        number(sampleRate * 2, 4);
         number(2, 2);
         number(16, 2);
         out << "data";
@@ -126,7 +127,7 @@ class Sound {
     }
 
   private:
-    void read(const std::string& line) {
+    void parseLine(const std::string& line) {
         std::istringstream in(line);
         std::string first;
         if (!(in >> first) || first[0] == '#') return;
@@ -137,25 +138,25 @@ class Sound {
         } else if (first == "loop") {
             in >> m_loop;
         } else if (first == "room") {
-            in >> m_room;
+            in >> m_reverb;
         } else if (first == "kind") {
             std::string kind;
             in >> kind;
-            m_kind = loudness(kind);
+            m_kindLoudness = loudness(kind);
         } else if (first == "volume") {
             in >> m_volume;
         } else {
-            play(first, in);
+            parseNotes(first, in);
         }
     }
 
-    void play(const std::string& instrument, std::istringstream& in) {
+    void parseNotes(const std::string& instrument, std::istringstream& in) {
         double at = 0, step = 0.1, gain = 0.5, hold = 1;
         int times = 1;
         std::string word;
         while (in >> word && word != ":") {
             double value = 0;
-            if (!(in >> value)) throw std::runtime_error("a number belongs behind " + word);
+            if (!(in >> value)) throw std::runtime_error("a number must follow " + word);
             if (word == "at")
                 at = value;
             else if (word == "step")
@@ -178,8 +179,8 @@ class Sound {
                 if (parts[0] != ".") {
                     for (const std::string& voice : split(parts[0], '+')) {
                         const std::vector<std::string> ends = split(voice, '>');
-                        add(instrument,
-                            {pitch(ends[0]), pitch(ends.back()), at * m_beat, steps * step * hold * m_beat, gain});
+                        addNote(instrument, {parseFrequency(ends[0]), parseFrequency(ends.back()), at * m_beat,
+                                             steps * step * hold * m_beat, gain});
                     }
                 }
                 at += steps * step;
@@ -187,98 +188,101 @@ class Sound {
         }
     }
 
-    void add(const std::string& name, const Note& note) {
+    void addNote(const std::string& name, const Note& note) {
         if (name == "noise") return addNoise(note);
         const auto found = instruments().find(name);
         if (found == instruments().end()) throw std::runtime_error("unknown instrument " + name);
-        const Instrument& how = found->second;
-        const size_t start = static_cast<size_t>(note.at * rate);
-        const double sounding = note.length + how.release * (how.fade > 0 ? 3 : 1);
-        const size_t count = static_cast<size_t>(sounding * rate);
-        room(start + count);
-        const double slide = note.from == note.to ? 1 : std::pow(note.to / note.from, 1 / (note.length * rate));
-        for (const Partial& partial : how.partials) {
-            for (const double detune : {1 - how.detune, 1 + how.detune}) {
-                if (how.detune == 0 && detune != 1) continue;
+        const Instrument& instrument = found->second;
+        const size_t start = static_cast<size_t>(note.at * sampleRate);
+        const double duration = note.length + instrument.release * (instrument.fade > 0 ? 3 : 1);
+        const size_t count = static_cast<size_t>(duration * sampleRate);
+        reserveSamples(start + count);
+        const double slide = note.from == note.to ? 1 : std::pow(note.to / note.from, 1 / (note.length * sampleRate));
+        for (const Partial& partial : instrument.partials) {
+            for (const double detune : {1 - instrument.detune, 1 + instrument.detune}) {
+                if (instrument.detune == 0 && detune != 1) continue;
                 double frequency = note.from * partial.ratio * detune;
-                if (frequency > rate * 0.45) continue;
-                const double level = note.gain * partial.level * (how.detune > 0 ? 0.5 : 1);
-                // Fading is a factor a sample: cheaper than asking for a power each time.
-                const double fade = how.fade > 0 ? std::exp(-partial.decay / (how.fade * rate)) : 1;
+                if (frequency > sampleRate * 0.45) continue;
+                const double level = note.gain * partial.level * (instrument.detune > 0 ? 0.5 : 1);
+                // A factor for each sample is cheaper than std::exp() each time.
+                const double fade = instrument.fade > 0 ? std::exp(-partial.decay / (instrument.fade * sampleRate)) : 1;
                 double phase = 0, envelope = level;
                 for (size_t i = 0; i < count; ++i) {
-                    const double time = static_cast<double>(i) / rate;
+                    const double time = static_cast<double>(i) / sampleRate;
                     double now = envelope;
-                    if (time < how.attack) now *= time / how.attack;
+                    if (time < instrument.attack) now *= time / instrument.attack;
                     if (time > note.length) {
-                        const double left = 1 - (time - note.length) / (sounding - note.length);
+                        const double left = 1 - (time - note.length) / (duration - note.length);
                         now *= left * left;
                     }
                     m_samples[start + i] += static_cast<float>(now * std::sin(phase));
-                    const double wave = how.vibrato > 0 ? 1 + how.vibrato * std::sin(time * 33) : 1;
-                    phase += turn * frequency * wave / rate;
-                    if (phase > turn) phase -= turn;
+                    const double wave = instrument.vibrato > 0 ? 1 + instrument.vibrato * std::sin(time * 33) : 1;
+                    phase += fullCircle * frequency * wave / sampleRate;
+                    if (phase > fullCircle) phase -= fullCircle;
                     envelope *= fade;
                     if (slide != 1 && time < note.length) frequency *= slide;
                 }
-                if (how.detune == 0) break;
+                if (instrument.detune == 0) break;
             }
         }
     }
 
-    // Noise through a band around a moving frequency.
+    // Adds noise that is filtered around a frequency, which may slide.
     void addNoise(const Note& note) {
-        const size_t start = static_cast<size_t>(note.at * rate), count = static_cast<size_t>(note.length * rate);
-        room(start + count);
+        const size_t start = static_cast<size_t>(note.at * sampleRate),
+                     count = static_cast<size_t>(note.length * sampleRate);
+        reserveSamples(start + count);
         const double slide = note.from == note.to ? 1 : std::pow(note.to / note.from, 1.0 / static_cast<double>(count));
         double frequency = note.from, low = 0, band = 0;
         for (size_t i = 0; i < count; ++i) {
             m_seed = m_seed * 1664525 + 1013904223;
             const double white = static_cast<double>(m_seed) / 2147483648.0 - 1;
-            const double f = 2 * std::sin(std::min(0.24, frequency / rate) * std::numbers::pi);
+            const double f = 2 * std::sin(std::min(0.24, frequency / sampleRate) * std::numbers::pi);
             low += f * band;
             band += f * (white - low - 0.7 * band);
             const double part = static_cast<double>(i) / static_cast<double>(count);
-            const double envelope = std::min(1.0, static_cast<double>(i) / (0.002 * rate)) * (1 - part) * (1 - part);
+            const double envelope =
+                std::min(1.0, static_cast<double>(i) / (0.002 * sampleRate)) * (1 - part) * (1 - part);
             m_samples[start + i] += static_cast<float>(note.gain * band * envelope * 1.4);
             frequency *= slide;
         }
     }
 
-    void room(size_t samples) {
+    void reserveSamples(size_t samples) {
         if (m_samples.size() < samples) m_samples.resize(samples);
     }
 
     void finish() {
         if (m_samples.empty()) throw std::runtime_error("there are no notes");
-        if (m_room > 0) echo();
+        if (m_reverb > 0) addReverb();
         if (m_loop > 0) {
-            // What still rings at the end is heard at the beginning.
-            const size_t length = static_cast<size_t>(m_loop * m_beat * rate);
-            room(length);
+            // Mix the sound that rings on after the end into the beginning, so that the loop has no gap.
+            const size_t length = static_cast<size_t>(m_loop * m_beat * sampleRate);
+            reserveSamples(length);
             for (size_t i = length; i < m_samples.size(); ++i) m_samples[i % length] += m_samples[i];
             m_samples.resize(length);
         }
-        level();
+        normalize();
     }
 
-    void echo() {
-        m_samples.resize(m_samples.size() + rate / 3);
+    void addReverb() {
+        m_samples.resize(m_samples.size() + sampleRate / 3);
         for (const double delay : {0.0297, 0.0371, 0.0411, 0.0437}) {
-            const size_t back = static_cast<size_t>(delay * rate);
+            const size_t back = static_cast<size_t>(delay * sampleRate);
             std::vector<float> comb(m_samples.size());
             for (size_t i = back; i < comb.size(); ++i) comb[i] = m_samples[i - back] + comb[i - back] * 0.72f;
-            for (size_t i = 0; i < comb.size(); ++i) m_samples[i] += comb[i] * static_cast<float>(m_room * 0.25);
+            for (size_t i = 0; i < comb.size(); ++i) m_samples[i] += comb[i] * static_cast<float>(m_reverb * 0.25);
         }
     }
 
-    // Sounds of a kind come out equally loud: the loudest fifth of a second counts, as ears hear it.
-    void level() {
-        const size_t window = rate / 5;
+    // Scales the sound so that all of its kind are equally loud. The loudest fifth of a second counts, as that is what
+    // players perceive.
+    void normalize() {
+        const size_t window = sampleRate / 5;
         double sum = 0, loudest = 0, before = 0;
         std::vector<double> squares(m_samples.size());
         for (size_t i = 0; i < m_samples.size(); ++i) {
-            // Low tones sound softer than they measure.
+            // A simple high-pass filter, because low tones sound softer than they measure.
             const double one = m_samples[i] - 0.6 * before;
             before = m_samples[i];
             squares[i] = one * one;
@@ -286,8 +290,8 @@ class Sound {
             if (i >= window) sum -= squares[i - window];
             loudest = std::max(loudest, sum / static_cast<double>(window));
         }
-        const double factor = 0.11 / std::sqrt(std::max(loudest, 1e-9)) * m_volume * m_kind;
-        const size_t end = m_loop > 0 ? 0 : std::min<size_t>(m_samples.size(), rate / 100);
+        const double factor = 0.11 / std::sqrt(std::max(loudest, 1e-9)) * m_volume * m_kindLoudness;
+        const size_t end = m_loop > 0 ? 0 : std::min<size_t>(m_samples.size(), sampleRate / 100);
         for (size_t i = 0; i < m_samples.size(); ++i) {
             double one = m_samples[i] * factor;
             if (m_samples.size() - i < end) one *= static_cast<double>(m_samples.size() - i) / static_cast<double>(end);
@@ -296,7 +300,7 @@ class Sound {
     }
 
     std::vector<float> m_samples;
-    double m_beat = 1, m_loop = 0, m_room = 0, m_volume = 1, m_kind = ordinary;
+    double m_beat = 1, m_loop = 0, m_reverb = 0, m_volume = 1, m_kindLoudness = defaultLoudness;
     uint32_t m_seed = 1;
 };
 

@@ -1,5 +1,5 @@
-// preview <package>[/<component>[:<controller>=<page>,<transition>@<second>,...]]... [options]: draws components into a
-// PNG, straight from the content folder (docs/ui-packages.md).
+// preview <package>[/<component>[:<controller>=<page>,<transition>@<second>,...]]... [options]: renders components of
+// the UI into a PNG, from the content folder and without the game (docs/ui-packages.md).
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -33,38 +33,38 @@ namespace {
 
 const char* const usage =
     "usage: preview <package>[/<component>[:<controller>=<page>,<transition>@<second>,...]]... [options]\n"
-    "  A package alone stands for all its components; <package>/<picture> shows a picture.\n"
-    "  -o file.png              where the picture goes (preview.png)\n"
-    "  --size 1080x2400         size of the components, as on another screen\n"
-    "  --language CN            CN or TW; English otherwise\n"
-    "  --page controller=page   by index or name; child/controller for a part's own\n"
+    "  <package> alone shows all its components; <package>/<picture> shows a picture.\n"
+    "  -o file.png              output file (default: preview.png)\n"
+    "  --size 1080x2400         size of the components, to see them on another screen\n"
+    "  --language CN            CN or TW (default: English)\n"
+    "  --page controller=page   page by index or name; child/controller for a controller of a child\n"
     "  --text child=text        --icon child=ui://package/picture   --rows list=count   --value bar=percent\n"
-    "                           component:child means the child of one of several components\n"
-    "  --names                  empty texts show the names of their fields\n"
-    "  --after 1.5              seconds that transitions have played (1)\n"
-    "  --scale 0.5              pixels a unit\n"
-    "  --columns 4              of a sheet\n";
+    "                           to change only one of several components, write component:child\n"
+    "  --names                  fill empty text fields with their names\n"
+    "  --after 1.5              seconds that transitions play before the picture is taken (default: 1)\n"
+    "  --scale 0.5              pixels per design unit (default: 1)\n"
+    "  --columns 4              components in a row (default: up to 5)\n";
 
 struct Change {
     std::string kind, target, value;
-    bool met = false;
+    bool wasApplied = false;
 };
 
 struct Options {
-    std::vector<std::string> what;
+    std::vector<std::string> components;
     std::vector<Change> changes;
     std::string out = "preview.png", language;
     Vec2 size;
     double after = 1;
     float scale = 1;
     int columns = 0;
-    bool names = false;
+    bool showsNames = false;
 };
 
-struct Shown {
+struct PreviewItem {
     std::string name;
     ui::Widget* widget = nullptr;
-    Rect place;  // on the sheet, in pixels
+    Rect place;  // on the picture, in pixels
     float scale = 1;
 };
 
@@ -81,19 +81,19 @@ float number(const std::string& text, const std::string& option) {
     return value;
 }
 
-Options read(int count, char** arguments) {
+Options parseOptions(int count, char** arguments) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string one = arguments[i];
         if (one[0] != '-') {
-            options.what.push_back(one);
+            options.components.push_back(one);
             continue;
         }
         if (one == "--names") {
-            options.names = true;
+            options.showsNames = true;
             continue;
         }
-        if (i + 1 == count) fail(one + " needs a value, or is unknown\n" + usage);
+        if (i + 1 == count) fail(one + " is unknown, or its value is missing\n" + usage);
         const std::string value = arguments[++i];
         if (one == "-o") {
             options.out = value;
@@ -101,7 +101,7 @@ Options read(int count, char** arguments) {
             options.language = value == "EN" ? "" : value;
         } else if (one == "--size") {
             const size_t cross = value.find('x');
-            if (cross == std::string::npos) fail("--size reads like 1080x1920");
+            if (cross == std::string::npos) fail("--size needs a width and a height, such as 1080x1920");
             options.size = {number(value.substr(0, cross), one), number(value.substr(cross + 1), one)};
         } else if (one == "--after") {
             options.after = number(value, one);
@@ -111,17 +111,17 @@ Options read(int count, char** arguments) {
             options.columns = static_cast<int>(number(value, one));
         } else if (one == "--page" || one == "--text" || one == "--icon" || one == "--rows" || one == "--value") {
             const size_t equals = value.find('=');
-            if (equals == std::string::npos) fail(one + " reads like name=value");
+            if (equals == std::string::npos) fail(one + " needs a name and a value, such as title=Hello");
             options.changes.push_back({one, value.substr(0, equals), value.substr(equals + 1)});
         } else {
             fail("unknown option " + one + "\n" + usage);
         }
     }
-    if (options.what.empty()) fail(usage);
+    if (options.components.empty()) fail(usage);
     return options;
 }
 
-// Pictures come out of atlases; `pack` makes again what changed and copies layouts and texts.
+// Starts `pack`, which updates the atlases and copies layouts and texts.
 pid_t startPacking(const fs::path& program, const std::string& content) {
     const pid_t child = fork();
     if (child == 0) {
@@ -137,7 +137,7 @@ void finishPacking(pid_t child) {
     if (child < 0 || waitpid(child, &status, 0) != child || status != 0) failed = true;
 }
 
-// What the build would refuse.
+// Reports the faults in layouts that would stop the build.
 void checkLayouts(const std::vector<std::string>& shown) {
     Layouts layouts;
     layouts.read(sourceDir() + "/content/ui");
@@ -148,7 +148,7 @@ void checkLayouts(const std::vector<std::string>& shown) {
 }
 
 void setLanguage(const std::string& language) {
-    // The faces that the game itself uses.
+    // The fonts that the game uses.
     Fonts::define("face", {language == "CN"   ? "NotoSansCJK-Bold.ttc#2"
                            : language == "TW" ? "NotoSansCJK-Bold.ttc#3"
                                               : "Quicksand-Bold.ttf"});
@@ -160,7 +160,7 @@ void setLanguage(const std::string& language) {
     ui::Package::setStrings(*texts);
 }
 
-// Where the game will write something.
+// Shows the names of text fields that are empty in the layout, because the game fills them in.
 void showNames(ui::Component* component) {
     for (ui::Widget* child : component->children()) {
         auto* text = dynamic_cast<ui::TextField*>(child);
@@ -171,8 +171,9 @@ void showNames(ui::Component* component) {
     }
 }
 
-// "attack@0.24": held as it stands at that moment.
-bool pose(ui::Component* component, const std::string& moment) {
+// Freezes a transition at a moment. "attack@0.24" is the transition "attack" after 0.24 seconds. Returns false if there
+// is no such transition.
+bool freezeTransition(ui::Component* component, const std::string& moment) {
     const size_t at = moment.find('@');
     ui::Transition* transition = component->transition(moment.substr(0, at));
     if (!transition) return false;
@@ -181,7 +182,7 @@ bool pose(ui::Component* component, const std::string& moment) {
     return true;
 }
 
-// Whether the component has what the change names. A sheet shows several, so one that fits is enough.
+// Returns false if the component lacks the child, controller or page that the change names.
 bool apply(ui::Component* component, const Change& change) {
     if (change.kind == "--page") {
         const size_t slash = change.target.rfind('/');
@@ -219,61 +220,61 @@ bool apply(ui::Component* component, const Change& change) {
     return true;
 }
 
-std::vector<Shown> makeAll(Options& options) {
-    std::vector<Shown> all;
-    for (const std::string& given : options.what) {
-        const std::string what = given.substr(0, given.find(':'));
-        const std::string packageName = what.substr(0, what.find('/'));
-        // Folders of the battle hold pictures only.
-        if (what != packageName && !Files::exists(Files::contentFolder() + "/ui/" + packageName + "/package.xml") &&
-            Pictures::has(packageName, what.substr(packageName.size() + 1))) {
+std::vector<PreviewItem> createAll(Options& options) {
+    std::vector<PreviewItem> all;
+    for (const std::string& given : options.components) {
+        const std::string path = given.substr(0, given.find(':'));
+        const std::string packageName = path.substr(0, path.find('/'));
+        // Some folders, such as those of the battle, hold only pictures and no package.
+        if (path != packageName && !Files::exists(Files::contentFolder() + "/ui/" + packageName + "/package.xml") &&
+            Pictures::has(packageName, path.substr(packageName.size() + 1))) {
             auto* image = new ui::Image;
-            image->setPicture(what);
-            all.push_back({what.substr(packageName.size() + 1), image});
+            image->setPicture(path);
+            all.push_back({path.substr(packageName.size() + 1), image});
             continue;
         }
         const ui::Package* package = ui::Package::add(packageName);
         if (!package) fail("there is no package " + packageName);
         std::vector<std::string> names;
-        if (what.find('/') != std::string::npos) {
-            names.push_back(what.substr(what.find('/') + 1));
-            if (!package->item(names[0])) {
-                if (!Pictures::has(packageName, names[0])) fail("there is no component or picture " + what);
-                all.push_back({names[0], ui::Package::createObjectFromUrl(what)});
+        if (path.find('/') != std::string::npos) {
+            names.push_back(path.substr(path.find('/') + 1));
+            if (!package->component(names[0])) {
+                if (!Pictures::has(packageName, names[0])) fail("there is no component or picture " + path);
+                all.push_back({names[0], ui::Package::createObjectFromUrl(path)});
                 continue;
             }
         } else {
-            for (const auto& item : package->items()) names.push_back(item->name);
+            for (const auto& item : package->components()) names.push_back(item->name);
         }
         for (const std::string& name : names) {
             ui::Component* component = ui::Package::createObject(packageName, name);
             ui::Root::inst().addChild(component);
             if (options.size.x > 0) component->setSize(options.size.x, options.size.y);
-            for (size_t at = what.size(); at < given.size();) {
+            for (size_t at = path.size(); at < given.size();) {
                 const size_t end = std::min(given.find(',', at + 1), given.size());
                 const std::string page = given.substr(at + 1, end - at - 1);
                 const size_t equals = std::min(page.find('='), page.size() - 1);
                 if (page.find('@') != std::string::npos
-                        ? !pose(component, page)
+                        ? !freezeTransition(component, page)
                         : !apply(component, {"--page", page.substr(0, equals), page.substr(equals + 1)}))
-                    fail(what + " has no page " + page);
+                    fail(path + " has no page " + page);
                 at = end;
             }
             for (Change& change : options.changes) {
-                // "MsgBox:title" means one of several components.
-                Change own = change;
-                if (const size_t colon = own.target.find(':'); colon != std::string::npos) {
-                    if (own.target.substr(0, colon) != name) continue;
-                    own.target.erase(0, colon + 1);
+                // In "MsgBox:title", only the component MsgBox is changed.
+                Change childChange = change;
+                if (const size_t colon = childChange.target.find(':'); colon != std::string::npos) {
+                    if (childChange.target.substr(0, colon) != name) continue;
+                    childChange.target.erase(0, colon + 1);
                 }
-                change.met = apply(component, own) || change.met;
+                change.wasApplied = apply(component, childChange) || change.wasApplied;
             }
-            if (options.names) showNames(component);
-            all.push_back({name + given.substr(what.size()), component});
+            if (options.showsNames) showNames(component);
+            all.push_back({name + given.substr(path.size()), component});
         }
     }
     for (const Change& change : options.changes)
-        if (!change.met)
+        if (!change.wasApplied)
             fail(change.kind == "--page" ? "there is no controller " + change.target + " with a page " + change.value
                                          : "there is no child " + change.target);
     return all;
@@ -284,29 +285,30 @@ void play(double seconds) {
         Clock::nextFrame();
         for (const Phase phase : {Phase::Behaviours, Phase::Routines, Phase::Tweens, Phase::Layout})
             Loop::at(phase).raise();
-        Object::releaseDestroyed();
+        Object::freeDestroyed();
     }
 }
 
 constexpr float cell = 340, gap = 24, label = 40;
 
-// One component fills the picture; several stand in rows, large ones made smaller. Gives the picture's size.
-Vec2 arrange(std::vector<Shown>& all, const Options& options) {
+// Sets where each component is drawn, and returns the size of the picture. One component fills it; several stand in
+// rows and are scaled down if they are large.
+Vec2 layOut(std::vector<PreviewItem>& all, const Options& options) {
     if (all.size() == 1) {
         const ui::Widget* only = all[0].widget;
-        // Small parts get some air, since they may reach over their edge.
-        const float air = only->width() >= 1080 ? 0 : gap;
+        // A margin, since small components may draw beyond their edges.
+        const float margin = only->width() >= 1080 ? 0 : gap;
         all[0].scale = options.scale;
-        all[0].place = {air, air, only->width() * options.scale, only->height() * options.scale};
-        return {all[0].place.width + 2 * air, all[0].place.height + 2 * air};
+        all[0].place = {margin, margin, only->width() * options.scale, only->height() * options.scale};
+        return {all[0].place.width + 2 * margin, all[0].place.height + 2 * margin};
     }
-    // Small ones first, so that each row's height fits its own.
-    for (Shown& one : all) {
+    // Sort by height, so that components in a row are about equally high.
+    for (PreviewItem& one : all) {
         const float width = std::max(1.f, one.widget->width()), height = std::max(1.f, one.widget->height());
         one.scale = std::min({1.f, cell / width, 1.8f * cell / height});
         one.place = {0, 0, width * one.scale, height * one.scale};
     }
-    std::ranges::stable_sort(all, {}, [](const Shown& one) { return one.place.height; });
+    std::ranges::stable_sort(all, {}, [](const PreviewItem& one) { return one.place.height; });
     const int columns = options.columns ? options.columns : std::min(5, static_cast<int>(all.size()));
     float y = gap, rowHeight = 0;
     for (size_t i = 0; i < all.size(); ++i) {
@@ -319,7 +321,7 @@ Vec2 arrange(std::vector<Shown>& all, const Options& options) {
         all[i].place.y = y;
         rowHeight = std::max(rowHeight, all[i].place.height);
     }
-    for (Shown& one : all) {
+    for (PreviewItem& one : all) {
         one.place = {one.place.x * options.scale, one.place.y * options.scale, one.place.width * options.scale,
                      one.place.height * options.scale};
         one.scale *= options.scale;
@@ -327,16 +329,16 @@ Vec2 arrange(std::vector<Shown>& all, const Options& options) {
     return Vec2{gap + static_cast<float>(columns) * (cell + gap), y + rowHeight + label + gap} * options.scale;
 }
 
-void draw(const std::vector<Shown>& all, Vec2 size, const Options& options) {
+void draw(const std::vector<PreviewItem>& all, Vec2 size, const Options& options) {
     Canvas& canvas = Canvas::inst();
     canvas.begin(static_cast<int>(std::ceil(size.x)), static_cast<int>(std::ceil(size.y)), Color::rgb(0x9cc4d8));
-    for (const Shown& one : all) {
+    for (const PreviewItem& one : all) {
         const Affine place = Affine::translation(one.place.x, one.place.y) * Affine::scaling(one.scale, one.scale);
         const bool wholeScreen = one.widget->width() >= 1080;
         canvas.setTransform({});
         if (all.size() > 1) canvas.rectangle(one.place, Color::rgb(0x8ab6cc), 8);
         if (wholeScreen) canvas.pushClip(one.place);
-        ui::Root::drawAlone(one.widget, canvas, place);
+        ui::Root::drawWidget(one.widget, canvas, place);
         canvas.setTransform({});
         if (wholeScreen) canvas.popClip();
         if (all.size() == 1) break;
@@ -345,8 +347,8 @@ void draw(const std::vector<Shown>& all, Vec2 size, const Options& options) {
         style.color = Color::rgb(0x1f3263);
         TextBlock name;
         name.set({{one.name, style}}, 0, TextAlign::Left);
-        if (const float room = (cell + gap) * options.scale; name.width() > room) {
-            style.size *= room / name.width();
+        if (const float maxWidth = (cell + gap) * options.scale; name.width() > maxWidth) {
+            style.size *= maxWidth / name.width();
             name.set({{one.name, style}}, 0, TextAlign::Left);
         }
         canvas.setMaterial({});
@@ -357,7 +359,7 @@ void draw(const std::vector<Shown>& all, Vec2 size, const Options& options) {
 }
 
 void run(int count, char** arguments) {
-    Options options = read(count, arguments);
+    Options options = parseOptions(count, arguments);
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
     const std::string content = (build.parent_path() / "content").string();
     const pid_t packing = startPacking(build / "pack", content);
@@ -369,18 +371,18 @@ void run(int count, char** arguments) {
     Log::lines().add(listen);
     Files::setContentFolder(content);
     Clock::stepByHand(1.0 / 30);
-    if (!Device::open({"preview", 1080, 1920, true})) fail("nothing can be drawn here");
-    checkLayouts(options.what);
+    if (!Device::open({"preview", 1080, 1920, true})) fail("no OpenGL ES context could be created");
+    checkLayouts(options.components);
     finishPacking(packing);
     setLanguage(options.language);
     ui::Root::start();
 
-    std::vector<Shown> all = makeAll(options);
+    std::vector<PreviewItem> all = createAll(options);
     play(options.after);
-    draw(all, arrange(all, options), options);
-    for (const Shown& one : all) one.widget->dispose();
+    draw(all, layOut(all, options), options);
+    for (const PreviewItem& one : all) one.widget->dispose();
     ui::Root::end();
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
     Device::close();
 }
 

@@ -1,4 +1,4 @@
-// strip <effect>... [options]: draws effects as strips of pictures, a row an effect, straight from the content folder
+// strip <effect>... [options]: renders effects as rows of frames, one row for each effect, from the content folder
 // (docs/effects.md).
 #include <sys/wait.h>
 #include <unistd.h>
@@ -32,47 +32,47 @@ namespace {
 
 const char* const usage =
     "usage: strip <effect>... [options]\n"
-    "  -o file.png    where the picture goes (strip.png)\n"
-    "  --seconds 1    how much of each effect is shown\n"
-    "  --frames 8     in so many pictures\n"
-    "  --fly 5        units that the effect has flown to the right at the end\n"
-    "  --scale 1      what code scales it by\n"
-    "  --on heroes/20004  a figure stands there; effects named buff_ begin at its feet, as in a battle\n"
-    "  --night        on a dark board\n";
+    "  -o file.png        output file (default: strip.png)\n"
+    "  --seconds 1        how many seconds of each effect are shown\n"
+    "  --frames 8         number of frames in a row\n"
+    "  --fly 5            the effect moves so many units to the right, as a missile does\n"
+    "  --scale 1          scale of the effect, if the game's code sets one\n"
+    "  --on heroes/20004  also draws this figure; effects named buff_ begin at its feet, as in a battle\n"
+    "  --night            uses a dark board\n";
 
 struct Options {
     std::vector<std::string> effects;
     std::string out = "strip.png", figure;
     float seconds = 1, fly = 0, scale = 1;
     int frames = 8;
-    bool night = false;
+    bool isDark = false;
 };
 
-Options read(int count, char** arguments) {
+Options parseOptions(int count, char** arguments) {
     Options options;
     for (int i = 1; i < count; ++i) {
-        const std::string one = arguments[i];
-        if (one[0] != '-') {
-            options.effects.push_back(one);
+        const std::string option = arguments[i];
+        if (option[0] != '-') {
+            options.effects.push_back(option);
             continue;
         }
-        if (one == "--night") {
-            options.night = true;
+        if (option == "--night") {
+            options.isDark = true;
             continue;
         }
         if (i + 1 == count) throw std::runtime_error(usage);
         const char* value = arguments[++i];
-        if (one == "-o")
+        if (option == "-o")
             options.out = value;
-        else if (one == "--on")
+        else if (option == "--on")
             options.figure = value;
-        else if (one == "--seconds")
+        else if (option == "--seconds")
             options.seconds = std::strtof(value, nullptr);
-        else if (one == "--frames")
+        else if (option == "--frames")
             options.frames = std::atoi(value);
-        else if (one == "--fly")
+        else if (option == "--fly")
             options.fly = std::strtof(value, nullptr);
-        else if (one == "--scale")
+        else if (option == "--scale")
             options.scale = std::strtof(value, nullptr);
         else
             throw std::runtime_error(usage);
@@ -81,7 +81,7 @@ Options read(int count, char** arguments) {
     return options;
 }
 
-// Atlases and effect files as they are now.
+// Updates the packed atlases and effect files.
 void pack(const std::string& content) {
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "pack";
     const pid_t child = fork();
@@ -91,20 +91,20 @@ void pack(const std::string& content) {
     }
     int status = 0;
     if (child < 0 || waitpid(child, &status, 0) != child || status != 0)
-        throw std::runtime_error("the content can't be packed");
+        throw std::runtime_error("packing the content failed");
 }
 
-int particlesBelow(Node* node) {
+int countParticles(Node* node) {
     int count = 0;
-    for (Behaviour* one : node->behaviours())
-        if (auto* particles = dynamic_cast<ParticleSystem*>(one)) count += particles->particleCount();
-    for (Node* child : node->children()) count += particlesBelow(child);
+    for (Behaviour* option : node->behaviours())
+        if (auto* particles = dynamic_cast<ParticleSystem*>(option)) count += particles->particleCount();
+    for (Node* child : node->children()) count += countParticles(child);
     return count;
 }
 
 constexpr float unit = 65, cellWidth = 3.6f * unit, cellHeight = 3.6f * unit, label = 26;
 
-void write(const std::string& text, Vec2 at, Color color) {
+void drawLabel(const std::string& text, Vec2 at, Color color) {
     TextStyle style;
     style.size = 18;
     style.color = color;
@@ -119,16 +119,17 @@ void run(const Options& options) {
     pack(content);
     Files::setContentFolder(content);
     Clock::stepByHand(1.0 / 60);
-    if (!Device::open({"strip", 1080, 1920, true})) throw std::runtime_error("nothing can be drawn here");
+    if (!Device::open({"strip", 1080, 1920, true})) throw std::runtime_error("no OpenGL ES context could be created");
     Fonts::define("face", {"Quicksand-Bold.ttf"});
     Fonts::setDefault("face");
     ui::Root::start();
-    // Where the feet of a figure stand in its cell.
+    // Where a figure's feet are in its cell.
     constexpr Vec3 feet{0, -0.75f, 0};
     Node* figure = options.figure.empty() ? nullptr : Templates::make(options.figure);
     if (figure) figure->setLocalPosition(feet);
 
-    // Each picture is an effect of its own, begun so much earlier than the next one.
+    // Each frame shows its own copy of the effect. The copies start one after another, so that at the end each has
+    // another age.
     std::vector<std::vector<Node*>> rows;
     for (const std::string& name : options.effects) {
         rows.emplace_back();
@@ -151,7 +152,7 @@ void run(const Options& options) {
                 effect->setActive(true);
                 effect->setLocalPosition({options.fly * static_cast<float>(age / options.seconds), 0, 0});
             }
-            most[row] = std::max(most[row], particlesBelow(rows[row].back()));
+            most[row] = std::max(most[row], countParticles(rows[row].back()));
         }
         Clock::nextFrame();
         for (const Phase phase : {Phase::Behaviours, Phase::Tweens, Phase::Layout}) Loop::at(phase).raise();
@@ -160,15 +161,15 @@ void run(const Options& options) {
     Canvas& canvas = Canvas::inst();
     canvas.begin(static_cast<int>(cellWidth * static_cast<float>(options.frames)),
                  static_cast<int>((cellHeight + label) * static_cast<float>(rows.size())),
-                 Color::rgb(options.night ? 0x565689 : 0xd9e6ab));
+                 Color::rgb(options.isDark ? 0x565689 : 0xd9e6ab));
     for (size_t row = 0; row < rows.size(); ++row) {
         const float y = (cellHeight + label) * static_cast<float>(row);
         for (size_t i = 0; i < rows[row].size(); ++i) {
             const float x = cellWidth * static_cast<float>(i);
             canvas.setTransform({});
-            // A cell of the board.
+            // The background looks like a cell of the board.
             canvas.rectangle({x + 0.6f * unit, y + label + 0.75f * unit, 2.4f * unit, 2.1f * unit},
-                             Color::rgb(options.night ? 0x65669a : 0xebf3cb), 20);
+                             Color::rgb(options.isDark ? 0x65669a : 0xebf3cb), 20);
             canvas.pushClip({x + 2, y, cellWidth - 4, cellHeight + label});
             const Affine cell =
                 Affine::translation(x + cellWidth / 2, y + label + cellHeight / 2) * Affine::scaling(unit, -unit);
@@ -179,14 +180,14 @@ void run(const Options& options) {
             canvas.setTransform({});
             canvas.popClip();
         }
-        write(options.effects[row] + "  (up to " + std::to_string(most[row]) + " particles)", {8, y + 2},
-              Color::rgb(options.night ? 0xffffff : 0x3b2b52));
+        drawLabel(options.effects[row] + "  (up to " + std::to_string(most[row]) + " particles)", {8, y + 2},
+                  Color::rgb(options.isDark ? 0xffffff : 0x3b2b52));
     }
     canvas.end();
     if (!canvas.save(options.out)) throw std::runtime_error(options.out + " can't be written");
     Node::destroyAll();
     ui::Root::end();
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
     Device::close();
 }
 
@@ -194,7 +195,7 @@ void run(const Options& options) {
 
 int main(int count, char** arguments) {
     try {
-        run(read(count, arguments));
+        run(parseOptions(count, arguments));
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -54,7 +54,7 @@ const std::map<std::string, Words> stepAttributes = {
     {"set", changeable + words("target time page playing frame label")},
     {"play", words("target transition times time label")},
     {"shake", words("target amount duration time label")},
-    {"sound", words("name time label volume")},
+    {"sound", words("name time label")},
     {"effect", words("target name time label")},
     {"hook", words("label time")},
 };
@@ -76,140 +76,140 @@ class Checker {
     Checker(Layouts& layouts, const Layout& layout, const std::string& pictures)
         : m_layouts(layouts), m_layout(layout), m_pictures(pictures) {}
 
-    void run() {
+    void check() {
         const pugi::xml_node root = m_layout.root;
-        if (std::string(root.name()) != "component") fault(root, "the outermost element is <component>");
-        if (m_layout.id.empty()) fault(root, "an id is missing");
-        if (!kinds.contains(m_layout.kind)) fault(root, "unknown kind \"" + m_layout.kind + "\"");
-        attributes(root, rootAttributes);
+        if (std::string(root.name()) != "component") addFault(root, "the outermost element must be <component>");
+        if (m_layout.id.empty()) addFault(root, "the component needs an id");
+        if (!kinds.contains(m_layout.kind)) addFault(root, "unknown kind \"" + m_layout.kind + "\"");
+        checkAttributes(root, rootAttributes);
         for (const pugi::xml_node child : root.children()) {
             const std::string tag = child.name();
             if (tag == "controller") {
-                attributes(child, words("name pages page"));
+                checkAttributes(child, words("name pages page"));
                 const std::vector<std::string> pages = split(child.attribute("pages").value(), ',');
                 if (pages.size() == 2 && words("yes on shown true").contains(pages[0]))
-                    fault(child, "of two pages, off comes first: \"" + pages[1] + "," + pages[0] +
-                                     "\", or names that say what they show");
+                    addFault(child, "the page for \"off\" must be the first of two: write \"" + pages[1] + "," +
+                                        pages[0] + "\", or use names that say what the pages show");
                 m_pages[child.attribute("name").value()] = pages;
             } else if (tag != "transition") {
                 m_children[child.attribute("name").value()] = tag;
             }
         }
-        if (root.attribute("mask")) target(root, "mask");
+        if (root.attribute("mask")) checkTarget(root, "mask");
         for (const pugi::xml_node child : root.children()) {
             const std::string tag = child.name();
             if (tag == "transition")
-                transition(child);
+                checkTransition(child);
             else if (tag != "controller")
-                this->child(child);
+                this->checkChild(child);
         }
     }
 
   private:
-    void fault(const pugi::xml_node& node, const std::string& text) {
-        m_layouts.faults.push_back(m_layout.place(node) + ": " + text);
+    void addFault(const pugi::xml_node& node, const std::string& text) {
+        m_layouts.faults.push_back(m_layout.location(node) + ": " + text);
     }
 
-    void attributes(const pugi::xml_node& node, const Words& allowed) {
+    void checkAttributes(const pugi::xml_node& node, const Words& allowed) {
         for (const pugi::xml_attribute one : node.attributes())
             if (!allowed.contains(one.name()))
-                fault(node, "<" + std::string(node.name()) + "> has no attribute \"" + one.name() + "\"");
+                addFault(node, "<" + std::string(node.name()) + "> has no attribute \"" + one.name() + "\"");
     }
 
-    void picture(const pugi::xml_node& node, const std::string& address) {
+    void checkPicture(const pugi::xml_node& node, const std::string& address) {
         const std::string plain = address.starts_with("ui://") ? address.substr(5) : address;
         if (plain.empty() || plain.find('/') == std::string::npos) return;
         for (const char* ending : {".svg", ".png"})
             if (std::filesystem::exists(m_pictures + "/" + plain + ending)) return;
-        if (!m_layouts.find(plain)) fault(node, "there is no picture \"" + address + "\"");
+        if (!m_layouts.find(plain)) addFault(node, "there is no picture \"" + address + "\"");
     }
 
-    void page(const pugi::xml_node& node, const std::string& controller, const std::string& list) {
+    void checkPages(const pugi::xml_node& node, const std::string& controller, const std::string& list) {
         const auto found = m_pages.find(controller);
-        if (found == m_pages.end()) return fault(node, "there is no controller \"" + controller + "\"");
+        if (found == m_pages.end()) return addFault(node, "there is no controller \"" + controller + "\"");
         for (const std::string& one : split(list, ',')) {
             char* end = nullptr;
             const long index = std::strtol(one.c_str(), &end, 10);
             if (*end || index < 0 || index >= static_cast<long>(found->second.size()))
-                fault(node, "controller \"" + controller + "\" has no page " + one);
+                addFault(node, "controller \"" + controller + "\" has no page " + one);
         }
     }
 
-    void target(const pugi::xml_node& node, const char* attribute) {
+    void checkTarget(const pugi::xml_node& node, const char* attribute) {
         const std::string name = node.attribute(attribute).value();
-        if (!name.empty() && !m_children.contains(name)) fault(node, "there is no child \"" + name + "\"");
+        if (!name.empty() && !m_children.contains(name)) addFault(node, "there is no child \"" + name + "\"");
     }
 
-    void child(const pugi::xml_node& node) {
+    void checkChild(const pugi::xml_node& node) {
         const std::string tag = node.name();
         const auto allowed = childAttributes.find(tag);
-        if (allowed == childAttributes.end()) return fault(node, "unknown kind <" + tag + ">");
-        attributes(node, allowed->second);
+        if (allowed == childAttributes.end()) return addFault(node, "unknown kind <" + tag + ">");
+        checkAttributes(node, allowed->second);
 
-        if (node.attribute("picture")) picture(node, node.attribute("picture").value());
+        if (node.attribute("picture")) checkPicture(node, node.attribute("picture").value());
         for (const char* url : {"url", "icon"}) {
             const std::string address = node.attribute(url).value();
-            if (address.starts_with("ui://") && address.find('/', 5) != std::string::npos) picture(node, address);
+            if (address.starts_with("ui://") && address.find('/', 5) != std::string::npos) checkPicture(node, address);
         }
         const std::string group = node.attribute("group").value();
         if (!group.empty() && (!m_children.contains(group) || m_children[group] != "group"))
-            fault(node, "there is no group \"" + group + "\"");
+            addFault(node, "there is no group \"" + group + "\"");
         if (kinds.contains(tag)) {
             const std::string address = node.attribute("component").value();
             const Layout* inner = m_layouts.find(address);
             if (!inner)
-                fault(node, "there is no component \"" + address + "\"");
+                addFault(node, "there is no component \"" + address + "\"");
             else if (tag != inner->kind)
-                fault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
+                addFault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
             else
                 for (const auto& [attribute, part] : {std::pair("text", "title"), std::pair("icon", "icon")})
                     if (node.attribute(attribute) && !inner->root.find_child_by_attribute("name", part))
-                        fault(node, "\"" + address + "\" has no " + part + " for this " + attribute);
+                        addFault(node, "\"" + address + "\" has no " + part + " for this " + attribute);
         }
-        if (node.attribute("empty")) target(node, "empty");
+        if (node.attribute("empty")) checkTarget(node, "empty");
         const std::string item = node.attribute("item").value();
-        if (!item.empty() && !m_layouts.find(item)) fault(node, "there is no component \"" + item + "\"");
+        if (!item.empty() && !m_layouts.find(item)) addFault(node, "there is no component \"" + item + "\"");
 
         for (const std::string& rule : split(node.attribute("relate").value(), ';')) {
             const std::string other = split(rule, ':')[0];
-            if (other != "parent" && !m_children.contains(other)) fault(node, "there is no child \"" + other + "\"");
+            if (other != "parent" && !m_children.contains(other)) addFault(node, "there is no child \"" + other + "\"");
         }
         for (const char* list : {"on", "linked"})
             for (const std::string& rule : split(node.attribute(list).value(), ';')) {
                 const std::vector<std::string> parts = split(rule, ':');
                 if (parts.size() == 2)
-                    page(node, parts[0], parts[1]);
+                    checkPages(node, parts[0], parts[1]);
                 else
-                    fault(node, std::string(list) + " reads \"controller: page\"");
+                    addFault(node, std::string(list) + " is written like \"controller: page\"");
             }
         for (const pugi::xml_node below : node.children()) {
             const std::string name = below.name();
             if (name == "page") {
-                attributes(below, changeable + words("of is tween"));
-                page(below, below.attribute("of").value(), below.attribute("is").value());
-                if (below.attribute("picture")) picture(below, below.attribute("picture").value());
+                checkAttributes(below, changeable + words("of is tween"));
+                checkPages(below, below.attribute("of").value(), below.attribute("is").value());
+                if (below.attribute("picture")) checkPicture(below, below.attribute("picture").value());
             } else if (name == "row" && tag == "list") {
-                attributes(below, common + nested + words("item"));
+                checkAttributes(below, common + nested + words("item"));
             } else {
-                fault(below, "<" + tag + "> holds no <" + name + ">");
+                addFault(below, "<" + tag + "> can't contain <" + name + ">");
             }
         }
     }
 
-    void transition(const pugi::xml_node& node) {
-        attributes(node, words("name auto times delay"));
+    void checkTransition(const pugi::xml_node& node) {
+        checkAttributes(node, words("name auto times delay"));
         for (const pugi::xml_node step : node.children()) {
             const auto allowed = stepAttributes.find(step.name());
             if (allowed == stepAttributes.end()) {
-                fault(step, "unknown step <" + std::string(step.name()) + ">");
+                addFault(step, "unknown step <" + std::string(step.name()) + ">");
                 continue;
             }
-            attributes(step, allowed->second);
-            if (step.attribute("target")) target(step, "target");
+            checkAttributes(step, allowed->second);
+            if (step.attribute("target")) checkTarget(step, "target");
             if (step.attribute("what") && !tweenable.contains(step.attribute("what").value()))
-                fault(step, "\"" + std::string(step.attribute("what").value()) + "\" can't change over time");
+                addFault(step, "\"" + std::string(step.attribute("what").value()) + "\" can't change over time");
             if (std::string(step.name()) == "set" && step.attribute("picture"))
-                picture(step, step.attribute("picture").value());
+                checkPicture(step, step.attribute("picture").value());
         }
     }
 
@@ -226,7 +226,7 @@ void check(Layouts& layouts, const std::string& picturesFolder) {
     for (const auto& [name, package] : layouts.packages) {
         std::map<std::string, std::string> ids;
         for (const auto& [item, layout] : package.items) {
-            Checker(layouts, layout, picturesFolder).run();
+            Checker(layouts, layout, picturesFolder).check();
             const auto [other, isNew] = ids.emplace(layout.id, item);
             if (!isNew) layouts.faults.push_back(layout.path + ":1: " + other->second + " has the same id");
         }

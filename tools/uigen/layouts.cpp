@@ -18,8 +18,8 @@ static std::string readFile(const fs::path& path) {
     return text.str();
 }
 
-std::string Layout::place(const pugi::xml_node& node) const {
-    // What a short line stands for is found where the line before it is.
+std::string Layout::location(const pugi::xml_node& node) const {
+    // Elements that were expanded from a shorthand have no position in the file: use the element before them.
     pugi::xml_node written = node;
     while (written.offset_debug() < 0 && written.previous_sibling()) written = written.previous_sibling();
     const auto offset =
@@ -28,7 +28,7 @@ std::string Layout::place(const pugi::xml_node& node) const {
     return path + ":" + std::to_string(1 + std::count(text.begin(), end, '\n'));
 }
 
-// What an unknown word would have said is lost once the line is written out.
+// Checks the attributes of shorthand elements. Must run before they are expanded, as unknown attributes are lost then.
 static void checkShorthand(const Layout& layout, std::vector<std::string>& faults) {
     static const std::map<std::string, std::set<std::string>> allowed = {
         {"frame", {"at", "size", "title", "template", "names", "sign", "button", "group", "relate", "touchable", "on"}},
@@ -39,7 +39,7 @@ static void checkShorthand(const Layout& layout, std::vector<std::string>& fault
         if (kind == allowed.end()) continue;
         for (const pugi::xml_attribute one : line.attributes())
             if (!kind->second.contains(one.name()))
-                faults.push_back(layout.place(line) + ": <" + line.name() + "> has no attribute \"" + one.name() +
+                faults.push_back(layout.location(line) + ": <" + line.name() + "> has no attribute \"" + one.name() +
                                  "\"");
     }
 }
@@ -66,12 +66,12 @@ void Layouts::read(const std::string& folder) {
             }
             layout.root = layout.document.document_element();
             checkShorthand(layout, faults);
-            engine::writeOut(layout.root);
+            engine::expandShorthand(layout.root);
             if (layout.item == "package") {
                 package.id = layout.root.attribute("id").value();
                 if (package.name != layout.root.attribute("name").value() || package.id.size() != 8)
-                    faults.push_back(layout.place(layout.root) +
-                                     ": a package has an id of 8 characters and the name of its folder");
+                    faults.push_back(layout.location(layout.root) +
+                                     ": a package needs an id of 8 characters, and the name of its folder");
                 continue;
             }
             layout.id = layout.root.attribute("id").value();

@@ -5,16 +5,16 @@
 #include <string>
 #include <vector>
 
-// One component's layout file.
+// The layout file of a component.
 struct Layout {
     std::string package, item, id, kind, path;
-    std::string text;  // the file's own, for line numbers
+    std::string text;  // the file's content, to find line numbers
     pugi::xml_document document;
     pugi::xml_node root;
 
     std::string url(const std::string& packageId) const { return "ui://" + packageId + id; }
-    // "path:line", as compilers write it.
-    std::string place(const pugi::xml_node& node) const;
+    // Returns "path:line", as compilers write it.
+    std::string location(const pugi::xml_node& node) const;
 };
 
 struct PackageLayouts {
@@ -22,17 +22,17 @@ struct PackageLayouts {
     std::map<std::string, Layout> items;  // by name
 };
 
-// All packages below a folder, and what is wrong with them.
+// All packages of a folder, and the faults found in them.
 struct Layouts {
     std::map<std::string, PackageLayouts> packages;
     std::vector<std::string> faults;
 
     void read(const std::string& folder);
     const Layout* find(const std::string& address) const;  // "package/item"
-    // Prints the faults of one package; false when it has any.
+    // Prints the faults of this package, and returns false if there are any.
     bool report(const std::string& package) const;
 };
 
-// Compares every layout with what docs/ui-packages.md allows: kinds, attributes, pictures, components, controllers,
-// pages, groups, relations, targets. Faults are added to the layouts' own.
+// Checks all layouts against the rules of docs/ui-packages.md: kinds, attributes, pictures, components, controllers,
+// pages, groups, relations, targets. Adds what is wrong to `layouts.faults`.
 void check(Layouts& layouts, const std::string& picturesFolder);

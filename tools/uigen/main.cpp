@@ -1,8 +1,9 @@
-// Turns the layouts of content/ui into classes: a header and a source a component, one binder a package. Files whose
-// text stays the same aren't touched, so a change of looks alone compiles nothing again.
+// Generates C++ classes from the layouts of content/ui: a header and a source for each component, and a binder for each
+// package, which registers the classes. Files whose text is unchanged aren't written, so purely visual changes
+// recompile nothing.
 //
 //     uigen <output folder> <ui folder> <package>
-//     uigen --check <ui folder> <pictures folder> <package>     says what is wrong with them
+//     uigen --check <ui folder> <pictures folder> <package>     prints the faults of the layouts
 
 #include <algorithm>
 #include <cstdio>
@@ -33,7 +34,7 @@ const std::map<std::string, std::string> typeOfKind = {
 
 struct Field {
     std::string type, field, name, lookup;
-    std::string pages;  // of a controller whose pages have names: those, as enumerators
+    std::string pages;  // for a controller whose pages have names: the enumerators, such as "list, grid"
     bool isOnOff = false;
 
     std::string pageType() const { return type.substr(11, type.size() - 12); }  // ui::Switch<...>
@@ -45,7 +46,8 @@ std::string identifier(const std::string& name) {
     return result;
 }
 
-// The pages as C++ names: "list, grid" as they are, "default" as default_. None where all are mere numbers.
+// Returns a controller's pages as enumerators: "list, grid" stays, and "default" becomes "default_". Returns an empty
+// text if all pages are just numbers.
 std::string enumerators(const std::string& pages) {
     static const std::set<std::string> keywords = {
         "and",     "auto",     "bool",   "break",    "case",   "catch",   "char",   "class",  "const",   "continue",
@@ -57,20 +59,21 @@ std::string enumerators(const std::string& pages) {
     std::istringstream in(pages);
     std::string result;
     std::map<std::string, int> taken;
-    bool named = false;
+    bool hasNames = false;
     for (std::string page; std::getline(in >> std::ws, page, ',');) {
         page = identifier(page.substr(0, page.find_last_not_of(" \t\n") + 1));
         const bool number = page.find_first_not_of("0123456789") == std::string::npos;
-        named = named || !number;
+        hasNames = hasNames || !number;
         if (number) page = "page" + page;
         if (keywords.contains(page)) page += "_";
         if (const int count = ++taken[page]; count > 1) page += "_" + std::to_string(count);
         result += (result.empty() ? "" : ", ") + page;
     }
-    return named ? result : "";
+    return hasNames ? result : "";
 }
 
-// Controllers first, then children in drawing order, then transitions. A name that is taken gets "_2".
+// Returns the fields of a component's class: controllers, then children in drawing order, then transitions. A second
+// field of the same name gets the suffix "_2".
 std::vector<Field> fieldsOf(const Layouts& layouts, const Layout& layout) {
     std::vector<Field> fields;
     std::map<std::string, int> taken;
@@ -136,7 +139,7 @@ const std::map<std::string, const char*> headerOfType = {
     {"Switch", "controller"},
 };
 
-// Only what the fields are: a changed control compiles the components that have one.
+// Includes only the headers of the fields' types, so that a changed widget recompiles only the components that use it.
 std::string includesOf(const std::string& base, const std::vector<Field>& fields) {
     std::set<std::string> headers = {"engine/toolkit/" + std::string(headerOfType.at(base)) + ".h"};
     for (const Field& field : fields) {
@@ -177,7 +180,7 @@ std::string sourceOf(const std::string& package, const Layout& layout, const std
     text << "#include \"ui_packages/" << package << "/" << name << ".h\"\n\n#include \"engine/toolkit/package.h\"\n\n"
          << "namespace " << package << " {\n\n"
          << "ui::Component* make_" << name << "() {\n    return new " << name << ";\n}\n\n"
-         << "// A component of another class means that the binder has not run: an error of the program.\n"
+         << "// The cast throws if the package's binder has not run, as the component then has no class of its own.\n"
          << name << "* " << name << "::CreateInstance() {\n"
          << "    ui::Component* made = ui::Package::createObject(\"" << package << "\", \"" << layout.item << "\");\n"
          << "    return made ? &dynamic_cast<" << name << "&>(*made) : nullptr;\n}\n\n"
@@ -188,7 +191,8 @@ std::string sourceOf(const std::string& package, const Layout& layout, const std
     return text.str();
 }
 
-// One source a component; the binder names their makers only, so a new child compiles its component and what uses it.
+// Writes the files of a package. The binder only declares functions that create components, so a new child recompiles
+// only its component and the users of that.
 void generate(const Layouts& layouts, const PackageLayouts& package, const std::filesystem::path& folder) {
     std::filesystem::create_directories(folder);
     std::ostringstream makers, registrations;
@@ -210,7 +214,7 @@ void generate(const Layouts& layouts, const PackageLayouts& package, const std::
                        registrations.str() + "}\n");
     writeIfChanged(
         folder / (package.name + "Binder.h"),
-        "#pragma once\n\n// Tells the toolkit which class to build for each component of the package.\nstruct " +
+        "#pragma once\n\n// Registers the C++ class of each component of the package with the UI toolkit.\nstruct " +
             package.name + "Binder {\n    static void BindAll();\n};\n");
 }
 
@@ -218,8 +222,8 @@ void generate(const Layouts& layouts, const PackageLayouts& package, const std::
 
 int main(int count, char** arguments) {
     const std::string first = count > 1 ? arguments[1] : "";
-    const bool checks = first == "--check";
-    if (count < (checks ? 5 : 4)) {
+    const bool isCheck = first == "--check";
+    if (count < (isCheck ? 5 : 4)) {
         std::fprintf(stderr,
                      "usage: uigen --check <ui folder> <pictures folder> <package>\n"
                      "       uigen <output folder> <ui folder> <package>\n");
@@ -228,7 +232,7 @@ int main(int count, char** arguments) {
     const std::string package = arguments[count - 1];
     Layouts layouts;
     layouts.read(arguments[2]);
-    if (checks) {
+    if (isCheck) {
         check(layouts, arguments[3]);
         return layouts.report(package) ? 0 : 1;
     }

@@ -9,22 +9,22 @@
 #include "engine/toolkit/list.h"
 #include "tools/windows/windows.h"
 
-static void openErrands(Practice& game) {
+static void openExpeditions(TestGame& game) {
     TaskSys::inst().ShowTaskByView(E_TaskViewType::Expedition);
-    for (int quiet = 0; quiet < 3; ++quiet) {
+    for (int idleRounds = 0; idleRounds < 3; ++idleRounds) {
         game.run(0.7);
-        if (game.shows("GuideView") && game.tap("GuideView/window")) quiet = 0;
+        if (game.shows("GuideView") && game.tap("GuideView/window")) idleRounds = 0;
     }
     uiWindowManager::inst().HideWindow("ExpeditionHelpView");
 }
 
-static ExpeditionRef waitingErrand() {
+static ExpeditionRef findFreeExpedition() {
     for (const ExpeditionRef& one : ExpeditionProxy::inst().data.expedtionDatas)
         if (one->state == EExpeditionState::NotFight) return one;
     return nullptr;
 }
 
-static void sendSomebody(Practice& game) {
+static void startExpedition(TestGame& game) {
     ExpeditionProxy::inst().ClearAllDispatchTeam();
     const auto teams = ExpeditionProxy::inst().GetTasksHeroTeams();
     if (teams.empty()) return;
@@ -33,46 +33,47 @@ static void sendSomebody(Practice& game) {
     game.run(1);
 }
 
-// One is back, one on the road, the others wait.
-static void showErrands(Practice& game) {
-    sendSomebody(game);
-    game.debug({"home 1"});
-    sendSomebody(game);
-    openErrands(game);
+// Shows one finished expedition, one that is running, and others to choose from.
+static void showExpeditions(TestGame& game) {
+    startExpedition(game);
+    game.runDebugCommands({"home 1"});
+    startExpedition(game);
+    openExpeditions(game);
 }
 
-// Those on the road stand at the end.
-static void showAway(Practice& game) {
-    openErrands(game);
+// Running expeditions are at the end of the list.
+static void showRunningExpeditions(TestGame& game) {
+    openExpeditions(game);
     if (auto* list = dynamic_cast<engine::ui::List*>(game.find("TaskView/expeditionItemList")))
         list->scrollToView(list->numItems() - 1);
 }
 
-static void showLevelUp(Practice& game) {
-    openErrands(game);
+static void showExpeditionLevelUp(TestGame& game) {
+    openExpeditions(game);
     uiWindowManager::inst().GetWindow<TaskView>()->ShowLvUpVfx();
 }
 
-static void prepareErrand(Practice& game) {
-    openErrands(game);
-    if (const ExpeditionRef errand = waitingErrand()) ExpeditionSys::inst().ShowExpeditionDispatchView(errand->index);
+static void openFreeExpedition(TestGame& game) {
+    openExpeditions(game);
+    if (const ExpeditionRef expedition = findFreeExpedition())
+        ExpeditionSys::inst().ShowExpeditionDispatchView(expedition->index);
 }
 
-static void chooseSome(Practice& game) {
-    prepareErrand(game);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+static void chooseIncompleteTeam(TestGame& game) {
+    openFreeExpedition(game);
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
     const auto team = ExpeditionProxy::GetHeroTeamMinPower(
         1, ExpeditionProxy::inst().AtHome(E_HeroColor::GREEN), ExpeditionProxy::inst().AtHome(E_HeroColor::RED),
         ExpeditionProxy::inst().AtHome(E_HeroColor::BLUE), ExpeditionProxy::inst().AtHome(E_HeroColor::YELLOW));
-    if (!errand || !team) return;
+    if (!expedition || !team) return;
     team->heroes[E_HeroColor::YELLOW] = nullptr;
-    ExpeditionProxy::inst().SetExpeditionSelectTeam(errand->index, team);
+    ExpeditionProxy::inst().SetExpeditionSelectTeam(expedition->index, team);
     ExpeditionSys::inst().RefreshDispatchView();
 }
 
-// As in a guild.
-static void inviteHelpers(Practice& game) {
-    chooseSome(game);
+// Adds guild members whose heroes can be borrowed.
+static void addHelpers(TestGame& game) {
+    chooseIncompleteTeam(game);
     gameDataPorx::inst()._data.guildId = "7";
     std::vector<ExpeditionAssistPlayerData>& helpers = ExpeditionProxy::inst().data.assistPlayerDatas;
     const auto borrowed = [](int id, int level, int power) {
@@ -91,54 +92,54 @@ static void inviteHelpers(Practice& game) {
     ExpeditionProxy::inst().data.guildAssistRemainTime = 26500;
 }
 
-static void helped(Practice& game) {
-    inviteHelpers(game);
-    const ExpeditionRef errand = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
+static void showBorrowedHero(TestGame& game) {
+    addHelpers(game);
+    const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
     const ExpeditionAssistPlayerData& helper = ExpeditionProxy::inst().data.assistPlayerDatas.front();
-    if (!errand) return;
-    errand->guildAssistUid = errand->guildAssistNickName = helper.nickName;
-    errand->guildAssistHero = helper.heroes.heroes.at(E_HeroColor::GREEN);
+    if (!expedition) return;
+    expedition->guildAssistUid = expedition->guildAssistNickName = helper.nickName;
+    expedition->guildAssistHero = helper.heroes.heroes.at(E_HeroColor::GREEN);
     ExpeditionSys::inst().RefreshDispatchView();
 }
 
-static const Windows expeditions(
+static const FeatureWindows expeditions(
     {"hero 20005", "hero 20006", "hero 20007", "hero 20008", "hero 20011", "hero 20014", "hero 20020",   "hero 20021",
      "hero 20005", "hero 20007", "hero 20011", "hero 20020", "hero 20005", "hero 20007", "hero 20011",   "hero 20020",
      "hero 20005", "hero 20007", "hero 20011", "hero 20020", "hero 20015", "hero 20012", "expeditions 5"},
     {
-        {"errands", showErrands},
-        {"errands-away", showAway},
-        {"errands-new-level", showLevelUp, 0.7},
-        {"errand", prepareErrand},
-        {"errand-some", chooseSome},
-        {"errand-helped", helped},
-        {"errand-helpers",
-         [](Practice& game) {
-             inviteHelpers(game);
+        {"expeditions", showExpeditions},
+        {"expeditions-away", showRunningExpeditions},
+        {"expeditions-new-level", showExpeditionLevelUp, 0.7},
+        {"expedition", openFreeExpedition},
+        {"expedition-some", chooseIncompleteTeam},
+        {"expedition-helped", showBorrowedHero},
+        {"expedition-helpers",
+         [](TestGame& game) {
+             addHelpers(game);
              uiWindowManager::inst().ShowWindow("ExpeditionAssistView");
          }},
-        {"errand-heroes",
-         [](Practice& game) {
-             chooseSome(game);
+        {"expedition-heroes",
+         [](TestGame& game) {
+             chooseIncompleteTeam(game);
              ExpeditionSys::inst().ShowExpeditionHeroView();
          }},
-        {"errand-all",
-         [](Practice& game) {
-             openErrands(game);
+        {"expedition-all",
+         [](TestGame& game) {
+             openExpeditions(game);
              ExpeditionSys::inst().SendEverybody();
          }},
-        {"errand-level", [](Practice&) { ExpeditionSys::inst().ShowExpeditionLevelUpView(); }},
-        {"errand-level-top",
-         [](Practice& game) {
-             game.debug({"expeditions 10"});
+        {"expedition-level", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionLevelUpView(); }},
+        {"expedition-level-top",
+         [](TestGame& game) {
+             game.runDebugCommands({"expeditions 10"});
              ExpeditionSys::inst().ShowExpeditionLevelUpView();
          }},
-        {"errand-hero-away",
-         [](Practice& game) {
-             sendSomebody(game);
+        {"expedition-hero-away",
+         [](TestGame& game) {
+             startExpedition(game);
              for (const auto& [id, hero] : heroProxy::inst().HeroData.heroes)
                  if (hero->state == E_HeroState::ExpeditionDispatch) return HeroSys::inst().ShowHeroInfo(hero);
          }},
-        {"errand-rules", [](Practice&) { ExpeditionSys::inst().ShowExpeditionHelpView(); }},
-        {"errand-list", [](Practice&) { ExpeditionSys::inst().ShowExpeditionView(); }},
+        {"expedition-rules", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionHelpView(); }},
+        {"expedition-list", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionView(); }},
     });

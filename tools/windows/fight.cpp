@@ -1,4 +1,4 @@
-// From the search to the result. One fight goes on from picture to picture.
+// Windows of a fight, from the search for a rival to the result. Many screenshots continue the same fight.
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/text_id.h"
@@ -11,51 +11,52 @@
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
-#include "tests/play/fight_player.h"
+#include "tests/play/fight_bot.h"
 #include "tools/windows/windows.h"
 
-static void seekRival(Practice&) {
+static void searchRival(TestGame&) {
     BattleMainSys::inst().ShowBattleMatchingView();
 }
 
-static void meetRival(Practice& game) {
-    seekRival(game);
+static void findRivalOnScreen(TestGame& game) {
+    searchRival(game);
     game.waitFor([&] { return game.shows("MatchingBattleView/s_herolist"); }, 60);
 }
 
-// In the player's turn, with heroes on the board. The rival has the same ones, so it lasts, or else they fight again.
-static void playOn(Practice& game) {
-    FightPlayer player(game);
+// Plays until it is the player's turn and heroes are on the board. The rival has the same heroes, so the fight takes
+// long enough. If it ends all the same, starts another.
+static void playToOwnTurn(TestGame& game) {
+    FightBot player(game);
     const auto isOver = [] { return PvpDataProxy::inst().isOver; };
     for (int fight = 0; fight < 5; ++fight) {
         if (!GamePlayController::isInBattle && player.findRival(EMatchType::Mirror))
             for (int round = 0; round < 4; ++round) player.playRound();
-        game.waitFor([&] { return mayDraw() || isOver(); }, 60);
+        game.waitFor([&] { return canDraw() || isOver(); }, 60);
         if (!isOver()) return;
-        leaveFight(game);
+        returnToLobby(game);
     }
 }
 
-static void openFightMenu(Practice& game) {
-    playOn(game);
+static void openFightMenu(TestGame& game) {
+    playToOwnTurn(game);
     uiWindowManager::inst().ShowWindow<GiveUpView>();
     game.run(0.2);
     game.tap("GiveUpView/settingBtn");
 }
 
-static void askToGiveUp(Practice& game) {
+static void showGiveUpQuestion(TestGame& game) {
     openFightMenu(game);
     game.run(0.5);
     game.tap("GiveUpView/giveupBtn");
 }
 
-static void giveUp(Practice& game) {
-    playOn(game);
+static void giveUp(TestGame& game) {
+    playToOwnTurn(game);
     PvpDataProxy::inst().GiveUpToFight();
     game.waitFor([] { return !GamePlayController::isInBattle; }, 60);
 }
 
-static void chooseHeroes(Practice&) {
+static void chooseHeroes(TestGame&) {
     const std::string own = AccountProx::inst().getUId();
     PvpDataProxy::inst().m_CurChooseHeroData = {.isChoosing = 1,
                                                 .chooseRemainTime = 24,
@@ -67,29 +68,29 @@ static void chooseHeroes(Practice&) {
     uiWindowManager::inst().ShowWindow<ChooseHeroView>()->RefreshUI();
 }
 
-// Who he is and what he can do.
-static void tapHero(Practice& game) {
-    playOn(game);
+// Shows the description of a hero on the board.
+static void showHeroDescription(TestGame& game) {
+    playToOwnTurn(game);
     for (const auto& column : PvpDataProxy::inst().currPvpData.board)
         for (const auto& cell : column)
-            if (cell && cell->heros) return game.draw(std::to_string(cell->x) + "_" + std::to_string(cell->y));
+            if (cell && cell->heros) return game.drawLine(std::to_string(cell->x) + "_" + std::to_string(cell->y));
 }
 
-// What the board tells once.
-static void readRule(Practice& game) {
+// Shows a hint that the board gives only once.
+static void showBoardHint(TestGame& game) {
     static const TextId skillPieces = 70021;
-    playOn(game);
+    playToOwnTurn(game);
     FloatTipsController::inst().ShowTips(skillPieces);
 }
 
-static void missTurns(Practice& game) {
-    playOn(game);
-    game.waitFor([] { return mayDraw() && PvpDataProxy::inst().RefreshData.roundData.isLastChance > 0; }, 300);
+static void waitForLastChance(TestGame& game) {
+    playToOwnTurn(game);
+    game.waitFor([] { return canDraw() && PvpDataProxy::inst().RefreshData.roundData.isLastChance > 0; }, 300);
 }
 
-static std::function<void(Practice&)> fightResult(const GC_Fight_Result_Rspd& reply, bool isNewRank = false,
+static std::function<void(TestGame&)> fightResult(const GC_Fight_Result_Rspd& reply, bool isNewRank = false,
                                                   EForfeit forfeit = EForfeit::None) {
-    return [=](Practice&) {
+    return [=](TestGame&) {
         PvpDataProxy& fight = PvpDataProxy::inst();
         fight.m_matchType = EMatchType::Fight;
         fight.GameOverResult = reply;
@@ -122,14 +123,14 @@ static GC_Fight_Result_Rspd lostFight(ECupRankProtectType offer) {
     return reply;
 }
 
-static void lostByTheFence(Practice& game) {
+static void loseAfterHeroSwitchedSides(TestGame& game) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     fight.heroesTakenIn = fight.MatchResultData.roomKey = "room";
     fightResult(lostFight(ECupRankProtectType::None))(game);
     fight.heroesTakenIn.clear();
 }
 
-static void lostToALargerBase(Practice& game) {
+static void loseToLargerBase(TestGame& game) {
     PvpData& bases = PvpDataProxy::inst().currPvpData;
     bases.mSelfInfo.maxHp = 30;
     bases.mEnemyInfo.maxHp = 67;
@@ -137,7 +138,7 @@ static void lostToALargerBase(Practice& game) {
     bases.mEnemyInfo.maxHp = bases.mSelfInfo.maxHp;
 }
 
-static GC_Fight_Result_Rspd fullPlaces(ECupRankProtectType offer) {
+static GC_Fight_Result_Rspd wonWithFullSlots(ECupRankProtectType offer) {
     GC_Fight_Result_Rspd reply = wonFight();
     reply.chestCountLimit = 1;
     reply.spriteCountLimit = 1;
@@ -145,7 +146,7 @@ static GC_Fight_Result_Rspd fullPlaces(ECupRankProtectType offer) {
     return reply;
 }
 
-static GC_Fight_Result_Rspd wonKey() {
+static GC_Fight_Result_Rspd wonFightWithKey() {
     GC_Fight_Result_Rspd reply = wonFight();
     reply.winCount = 1;
     reply.multiple = 3;
@@ -153,27 +154,28 @@ static GC_Fight_Result_Rspd wonKey() {
     return reply;
 }
 
-static const Windows fights({}, {
-                                    {"fight-search", seekRival, 3},
-                                    {"fight-versus", meetRival, 1.7},
-                                    {"fight-draft", chooseHeroes},
-                                    {"fight-won", fightResult(wonFight()), 6},
-                                    {"fight-won-rank", fightResult(wonFight(), true), 6},
-                                    {"fight-won-key", fightResult(wonKey()), 6},
-                                    {"fight-won-full", fightResult(fullPlaces(ECupRankProtectType::AdReplaceChest)), 6},
-                                    {"fight-won-open", fightResult(fullPlaces(ECupRankProtectType::GemOpenChest)), 6},
-                                    {"fight-lost", fightResult(lostFight(ECupRankProtectType::None)), 5},
-                                    {"fight-lost-heroes", lostByTheFence, 5},
-                                    {"fight-lost-base", lostToALargerBase, 5},
-                                    {"fight-lost-cups", fightResult(lostFight(ECupRankProtectType::GemCupProtect)), 5},
-                                    {"fight-lost-rank", fightResult(lostFight(ECupRankProtectType::AdRankProtect)), 5},
-                                    {"fight-won-forfeit", fightResult(wonFight(), false, EForfeit::MissedTurns), 6},
-                                    {"fight-lost-forfeit", fightResult({}, false, EForfeit::MissedTurns), 5},
-                                    {"fight-turn", playOn},
-                                    {"fight-tap-hero", tapHero, 0.3},
-                                    {"fight-last-chance", missTurns, 3},
-                                    {"fight-rule", readRule},
-                                    {"fight-menu", openFightMenu},
-                                    {"fight-give-up", askToGiveUp},
-                                    {"fight-given-up", giveUp, 4},
-                                });
+static const FeatureWindows fights(
+    {}, {
+            {"fight-search", searchRival, 3},
+            {"fight-versus", findRivalOnScreen, 1.7},
+            {"fight-draft", chooseHeroes},
+            {"fight-won", fightResult(wonFight()), 6},
+            {"fight-won-rank", fightResult(wonFight(), true), 6},
+            {"fight-won-key", fightResult(wonFightWithKey()), 6},
+            {"fight-won-full", fightResult(wonWithFullSlots(ECupRankProtectType::AdReplaceChest)), 6},
+            {"fight-won-open", fightResult(wonWithFullSlots(ECupRankProtectType::GemOpenChest)), 6},
+            {"fight-lost", fightResult(lostFight(ECupRankProtectType::None)), 5},
+            {"fight-lost-hero-switched", loseAfterHeroSwitchedSides, 5},
+            {"fight-lost-base", loseToLargerBase, 5},
+            {"fight-lost-cups", fightResult(lostFight(ECupRankProtectType::GemCupProtect)), 5},
+            {"fight-lost-rank", fightResult(lostFight(ECupRankProtectType::AdRankProtect)), 5},
+            {"fight-won-forfeit", fightResult(wonFight(), false, EForfeit::MissedTurns), 6},
+            {"fight-lost-forfeit", fightResult({}, false, EForfeit::MissedTurns), 5},
+            {"fight-turn", playToOwnTurn},
+            {"fight-tap-hero", showHeroDescription, 0.3},
+            {"fight-last-chance", waitForLastChance, 3},
+            {"fight-rule", showBoardHint},
+            {"fight-menu", openFightMenu},
+            {"fight-give-up", showGiveUpQuestion},
+            {"fight-given-up", giveUp, 4},
+        });

@@ -13,30 +13,30 @@
 
 static constexpr int ironChest = 10211;
 
-static std::function<void(Practice&)> settings(const char* place) {
-    return [place](Practice& game) {
-        show("SettingView")(game);
+static std::function<void(TestGame&)> openSettings(const char* widget) {
+    return [widget](TestGame& game) {
+        showWindow("SettingView")(game);
         game.run(0.5);
-        game.tap(place);
+        game.tap(widget);
     };
 }
 
-// Those that came first may have opened meanwhile.
-static void lockedChest(Practice&) {
+// Shows a chest that is still locked. The player's own chests may have been opened by now.
+static void showLockedChest(TestGame&) {
     BattleMainProxy::inst().battleMainData.battleChestInfo->battleChestList.at(1) = {
         .chestId = ironChest, .cdTime = 1800, .position = 1, .costKey = 1};
     BattleMainSys::inst().ShowBattleInfoView(1);
 }
 
-static void chestBehindAnother(Practice& game) {
+static void showQueuedChest(TestGame& game) {
     BattleChestInfo& chests = *BattleMainProxy::inst().battleMainData.battleChestInfo;
     chests.currentUnlockPosition = 0;
     chests.battleChestList.at(0).cdTime = 600;
-    lockedChest(game);
+    showLockedChest(game);
 }
 
-// The account that he wants to link has one already.
-static void showOtherGame(Practice&) {
+// Linking an account that already belongs to another game shows that game.
+static void showLinkedGame(TestGame&) {
     AccountProx::inst().CloudAccount = {.nickName = "Bartholomew",
                                         .coinNum = 1234567,
                                         .gemNum = 98765,
@@ -47,21 +47,21 @@ static void showOtherGame(Practice&) {
     BattleMainSys::inst().ShowBindTipsView();
 }
 
-static void showSources(Practice& game) {
+static void showItemSources(TestGame& game) {
     RewardDetailController::inst().ShowRewardDetail(2, 0, "1_120,2_10,4_5,32_15,64_7",
                                                     game.find("BattleMainView/userNameText"));
 }
 
-// All that can be on at once.
-static void offer(Practice&) {
-    ActivityModel& town = ActivityProxy::inst().data;
-    town.weekDailyGiftData = {true, 0, {pip, 5}};
-    town.vipPassData = {2, 0};
-    town.firstPackageData = {true, 0, 1, ""};
-    town.rareHeroFlash = town.legendHeroFlash = {true, 20400};
-    town.extraGemPackageData = {true, 20400};
-    town.LimitedPackageData = {true, {{.remainTime = 150'000}, {.remainTime = 150'000}}};
-    town.LimitedTimePackageData = {true, {{}, {}, {}}};
+// Shows all offers that the lobby can have at once.
+static void showAllOffers(TestGame&) {
+    ActivityModel& offers = ActivityProxy::inst().data;
+    offers.weekDailyGiftData = {true, 0, {pip, 5}};
+    offers.vipPassData = {2, 0};
+    offers.firstPackageData = {true, 0, 1, ""};
+    offers.rareHeroFlash = offers.legendHeroFlash = {true, 20400};
+    offers.extraGemPackageData = {true, 20400};
+    offers.LimitedPackageData = {true, {{.remainTime = 150'000}, {.remainTime = 150'000}}};
+    offers.LimitedTimePackageData = {true, {{}, {}, {}}};
     ActivityProxy::inst().challengeActivityData.opening = true;
     ShopModel& shop = ShopProxy::inst().shopDatas;
     shop.piggyChestData = {true, 100, 100};
@@ -70,60 +70,60 @@ static void offer(Practice&) {
     BattleMainSys::inst().RefreshActivity();
 }
 
-// His name shines, and the morning's gift waits.
-static void paidFor(Practice&) {
+// Shows the lobby of a player with the season pass and the first offer, whose daily reward can be taken.
+static void showPaidLobby(TestGame&) {
     BattleMainProxy::inst().battleMainData.mazeData.passport->isActive = 1;
-    FirstChargePackageData& basket = ActivityProxy::inst().data.firstPackageData.emplace();
-    basket.isOpen = true;
-    basket.buyStatus = basket.dayRewardState = 1;
+    FirstChargePackageData& firstOffer = ActivityProxy::inst().data.firstPackageData.emplace();
+    firstOffer.isOpen = true;
+    firstOffer.buyStatus = firstOffer.dayRewardState = 1;
     BattleMainSys::inst().RefreshActivity();
     if (BattleMainView* page = uiWindowManager::inst().Showing<BattleMainView>()) page->RefreshUserInfo();
 }
 
-static const Windows lobby(
+static const FeatureWindows lobby(
     {"coin 123456", "gem 5000", "exp 400", "cup 640", "key 7", "runes 500", "chest 10211", "chest 10221",
      "chest 10201"},
     {
-        {"lobby", nothing},
-        {"lobby-menu", tap({"BattleMainView/otherBtn"})},
-        {"settings", show("SettingView")},
-        {"settings-language", settings("SettingView/language/btn")},
-        {"settings-name", settings("SettingView/changeNameBtn")},
-        {"settings-code", settings("SettingView/codeRewardBtn")},
-        {"bind", show("BindView")},
-        {"bind-account", show("BindAccountView")},
-        {"bind-other", showOtherGame},
-        {"looks", show("HeadView")},
-        {"chest", lockedChest},
-        {"chest-next", chestBehindAnother},
+        {"lobby", doNothing},
+        {"lobby-menu", tapAll({"BattleMainView/otherBtn"})},
+        {"settings", showWindow("SettingView")},
+        {"settings-language", openSettings("SettingView/language/btn")},
+        {"settings-name", openSettings("SettingView/changeNameBtn")},
+        {"settings-code", openSettings("SettingView/codeRewardBtn")},
+        {"bind", showWindow("BindView")},
+        {"bind-account", showWindow("BindAccountView")},
+        {"bind-other", showLinkedGame},
+        {"avatars", showWindow("HeadView")},
+        {"chest", showLockedChest},
+        {"chest-next", showQueuedChest},
         {"chest-content",
-         [](Practice&) { ShopSys::inst().ShowBoxInfoView(ironChest, false, E_CurrencyType::NONE, 0, {}); }},
+         [](TestGame&) { ShopSys::inst().ShowBoxInfoView(ironChest, false, E_CurrencyType::NONE, 0, {}); }},
         {"chest-price",
-         [](Practice&) { ShopSys::inst().ShowBoxInfoView(goldenChest, true, E_CurrencyType::GEMS, 250, {}); }},
-        {"runes", show("RuneBoxView")},
-        {"runes-wake", [](Practice&) { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); }},
-        {"level", show("BaseBaseCarView")},
-        {"level-reached", [](Practice&) { uiWindowManager::inst().ShowWindow<BaseBaseCarView>()->Celebrate(); }},
+         [](TestGame&) { ShopSys::inst().ShowBoxInfoView(goldenChest, true, E_CurrencyType::GEMS, 250, {}); }},
+        {"runes", showWindow("RuneBoxView")},
+        {"runes-wake", [](TestGame&) { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); }},
+        {"level", showWindow("BaseBaseCarView")},
+        {"level-reached", [](TestGame&) { uiWindowManager::inst().ShowWindow<BaseBaseCarView>()->Celebrate(); }},
         {"levels",
-         [](Practice& game) {
+         [](TestGame& game) {
              game.tap("MainView/botomlist/0");
              ShopSys::inst().PopBaseLevelDeatilView(740);
          }},
-        {"grow", show("HeroUpTipsView")},
-        {"rivals", show("LackOfPowerView")},
-        {"limit", show("BattleLimitView")},
-        {"free-fights", show("UnlockNewModeView")},
-        {"sources", showSources},
-        {"shop", tap({"MainView/botomlist/0"})},
+        {"hero-level-hint", showWindow("HeroUpTipsView")},
+        {"strong-rivals-hint", showWindow("LackOfPowerView")},
+        {"limit", showWindow("BattleLimitView")},
+        {"free-fights", showWindow("UnlockNewModeView")},
+        {"sources", showItemSources},
+        {"shop", tapAll({"MainView/botomlist/0"})},
         {"lobby-new-rank",
-         [](Practice& game) {
-             game.debug({"cup 900"});
+         [](TestGame& game) {
+             game.runDebugCommands({"cup 900"});
              game.run(1);
-             game.closeNews();  // what else it brought
+             game.closePopup();  // another window that the new rank opens
              game.waitFor([] { return FloatTipsController::inst().IsTipShowing(); }, 10);
          },
          0.5},
-        {"lobby-offers", offer},
-        {"lobby-paid-for", paidFor, 2.3},
-        {"lobby-all-offers", tap({"BattleMainView/offersBtn"})},
+        {"lobby-offers", showAllOffers},
+        {"lobby-with-purchases", showPaidLobby, 2.3},
+        {"lobby-all-offers", tapAll({"BattleMainView/offersBtn"})},
     });

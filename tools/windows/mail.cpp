@@ -2,13 +2,13 @@
 #include "client/social/mail_sys.h"
 #include "tools/windows/windows.h"
 
-static void writeToUs(Practice& game) {
+static void writeFeedback(TestGame& game) {
     MailSys::inst().ShowFeedbackView();
     game.run(0.5);
     game.type("FeedbackView/inputContent", "The goose is lovely. Could she carry two letters at once?");
 }
 
-static void collect(Practice& game, const char* button) {
+static void takeItems(TestGame& game, const char* button) {
     game.run(0.5);
     game.tap(button);
     game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
@@ -16,32 +16,32 @@ static void collect(Practice& game, const char* button) {
     game.tap("OpenBoxView/okBtn");
 }
 
-// Letters of some days ago may be gone.
-static std::function<void(Practice&)> newest(const char* kind) {
-    return [kind](Practice& game) {
-        game.debug({kind});
+// Shows a new mail. The mails from the start may have expired.
+static std::function<void(TestGame&)> openNewMail(const char* kind) {
+    return [kind](TestGame& game) {
+        game.runDebugCommands({kind});
         MailProxy::inst().MailListRqst();
         game.run(1);
         MailSys::inst().ShowMailInfoView(MailProxy::inst().GetMailMaxId());
     };
 }
 
-static void collectOne(Practice& game) {
-    newest("mail 3")(game);
-    collect(game, "MailInfoView/claimBtn");
+static void takeMailItems(TestGame& game) {
+    openNewMail("mail 3")(game);
+    takeItems(game, "MailInfoView/claimBtn");
 }
 
-static void collectAll(Practice& game) {
+static void takeAllMailItems(TestGame& game) {
     MailSys::inst().ShowMailView();
-    collect(game, "MailView/claimAllBtn");
+    takeItems(game, "MailView/claimAllBtn");
 }
 
-static const Windows mail({"news 2", "mail 2", "mail 3", "news 1"},
-                          {
-                              {"mail", [](Practice&) { MailSys::inst().ShowMailView(); }},
-                              {"mail-gift", newest("mail 2")},
-                              {"mail-news", newest("news 1")},
-                              {"mail-write", writeToUs},
-                              {"mail-collected", collectOne, 3},
-                              {"mail-all-collected", collectAll},
-                          });
+static const FeatureWindows mail({"news 2", "mail 2", "mail 3", "news 1"},
+                                 {
+                                     {"mail", [](TestGame&) { MailSys::inst().ShowMailView(); }},
+                                     {"mail-gift", openNewMail("mail 2")},
+                                     {"mail-news", openNewMail("news 1")},
+                                     {"mail-write", writeFeedback},
+                                     {"mail-collected", takeMailItems, 3},
+                                     {"mail-all-collected", takeAllMailItems},
+                                 });

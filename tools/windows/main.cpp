@@ -1,8 +1,7 @@
-// windows <folder> [language] [size] [name] [rich]: opens every window that a player meets outside fights, off screen,
-// after some play. Leaves a picture of each, all of them in sheet.jpg, and the components that they show in
-// components.txt. With a name only those that have it in theirs (several as "tasks,mail"); or the window class that is
-// called so. Below each picture's name stands what is wrong with its texts and buttons. A rich player has a long name
-// and long numbers.
+// windows <folder> [language] [size] [name] [rich]: takes screenshots of all windows outside fights, off screen, with
+// an advanced player. Also writes sheet.jpg with all of them, and components.txt with the UI components that they show.
+// Prints faulty texts and buttons below each screenshot's name. `name` selects screenshots by a part of their name
+// (several as "tasks,mail"), or a window by its class. With `rich`, the player has a long name and large numbers.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -21,34 +20,36 @@
 
 namespace {
 
-class Tour {
+class ScreenshotTour {
   public:
-    Tour(Practice& game, std::string wanted) : m_game(game), m_wanted(std::move(wanted)) {}
+    ScreenshotTour(TestGame& game, std::string wanted) : m_game(game), m_wanted(std::move(wanted)) {}
 
-    void context(const std::vector<Windows::Window>& windows) {
-        for (const Windows::Window& one : windows) {
+    void takeAll(const std::vector<FeatureWindows::Window>& windows) {
+        for (const FeatureWindows::Window& one : windows) {
             if (!isWanted(one.name)) continue;
             one.open(m_game);
-            m_game.run(one.settles);
+            m_game.run(one.settleSeconds);
             const std::string number = std::to_string(pictures.size() + 1);
-            pictures.push_back(m_game.picture((number.size() < 2 ? "0" : "") + number + "-" + one.name));
+            pictures.push_back(m_game.saveScreenshot((number.size() < 2 ? "0" : "") + number + "-" + one.name));
             std::printf("%s\n", pictures.back().c_str());
             for (const std::string& fault : faultsOnScreen())
                 if (m_faults.insert(fault).second) std::printf("    %s\n", fault.c_str());
             std::fflush(stdout);
-            note(ui::Root::inst());
-            Windows::closeAll(m_game);
+            addComponents(ui::Root::inst());
+            FeatureWindows::closeAll(m_game);
         }
     }
 
     std::vector<std::string> pictures;
-    std::set<std::string> seen;  // components
+    std::set<std::string> components;  // components of the UI, as "package/name"
 
   private:
-    void note(const ui::Component& shown) {
-        if (shown.item()) seen.insert(shown.item()->package->name() + "/" + shown.item()->name);
+    void addComponents(const ui::Component& shown) {
+        if (shown.packageComponent())
+            components.insert(shown.packageComponent()->package->name() + "/" + shown.packageComponent()->name);
         for (const ui::Widget* child : shown.children())
-            if (const auto* part = dynamic_cast<const ui::Component*>(child); part && part->shown()) note(*part);
+            if (const auto* part = dynamic_cast<const ui::Component*>(child); part && part->shown())
+                addComponents(*part);
     }
     bool isWanted(const std::string& name) const {
         std::istringstream parts(m_wanted);
@@ -57,9 +58,9 @@ class Tour {
         return m_wanted.empty();
     }
 
-    Practice& m_game;
+    TestGame& m_game;
     std::string m_wanted;
-    std::set<std::string> m_faults;  // each is told once
+    std::set<std::string> m_faults;  // printed already
 };
 
 }  // namespace
@@ -74,43 +75,46 @@ int main(int count, char** arguments) {
     std::filesystem::create_directories(folder);
     int width = 540, height = 960;
     if (count > 3 && std::sscanf(arguments[3], "%dx%d", &width, &height) != 2)
-        return fail("the size reads like 540x960");
+        return fail("the size must be written like 540x960");
     const std::string wanted = count > 4 ? arguments[4] : "";
-    Practice game({.language = count > 2 ? arguments[2] : "English",
+    TestGame game({.language = count > 2 ? arguments[2] : "English",
                    .width = width,
                    .height = height,
-                   .server = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
-    game.picturesFolder = std::filesystem::absolute(folder).string();
-    Tour tour(game, wanted);
+                   .configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
+    game.screenshotsFolder = std::filesystem::absolute(folder).string();
+    ScreenshotTour screenshots(game, wanted);
 
-    const auto atTheDoor = [&] { return game.shows("LoginView/guestBtn"); };
-    if (!game.waitFor([&] { return atTheDoor() || game.shows("NoticeView"); })) return fail("the game doesn't start");
-    if (game.shows("NoticeView")) tour.context({{"notice", nothing}});
-    Windows::closeAll(game);
-    if (!game.waitFor(atTheDoor)) return fail("no login shows");
-    tour.context({
-        {"login", nothing},
-        {"login-phone", tap({"LoginView/selectBtn", "LoginView/phoneLogin"})},
-        {"login-account", tap({"LoginView/accountLoginTitle"})},
-        {"register", tap({"LoginView/registerBtn"})},
-        {"age", tap({"LoginView/returnBtn", "LoginView/rightAgeBtn"})},
-        {"privacy", show("PrivacyPolicyView")},
-        {"consent", show("PolicyLoginView")},
-        {"agreement", [](Practice&) { AccountSys::inst().ShowProtocolView(0); }},
+    const auto isLoginShown = [&] { return game.shows("LoginView/guestBtn"); };
+    if (!game.waitFor([&] { return isLoginShown() || game.shows("NoticeView"); }))
+        return fail("the game doesn't start");
+    if (game.shows("NoticeView")) screenshots.takeAll({{"notice", doNothing}});
+    FeatureWindows::closeAll(game);
+    if (!game.waitFor(isLoginShown)) return fail("the login window didn't open");
+    screenshots.takeAll({
+        {"login", doNothing},
+        {"login-phone", tapAll({"LoginView/selectBtn", "LoginView/phoneLogin"})},
+        {"login-account", tapAll({"LoginView/accountLoginTitle"})},
+        {"register", tapAll({"LoginView/registerBtn"})},
+        {"age", tapAll({"LoginView/returnBtn", "LoginView/rightAgeBtn"})},
+        {"privacy", showWindow("PrivacyPolicyView")},
+        {"consent", showWindow("PolicyLoginView")},
+        {"agreement", [](TestGame&) { AccountSys::inst().ShowProtocolView(0); }},
     });
-    if (!game.enterGame()) return fail("the login leads nowhere");
-    tour.context({{"lobby-new", nothing}});
+    if (!game.enterGame()) return fail("the lobby didn't open after the login");
+    screenshots.takeAll({{"lobby-new", doNothing}});
 
-    std::vector<Windows::Window> windows = Windows::prepare(game);
-    if (uiWindowManager::inst().GetWindow(wanted)) windows = {{wanted, show(wanted.c_str())}};
+    std::vector<FeatureWindows::Window> windows = FeatureWindows::prepareAll(game);
+    if (uiWindowManager::inst().GetWindow(wanted)) windows = {{wanted, showWindow(wanted.c_str())}};
     if (count > 5) {
         BattleMainSys::inst().UserChangeName("Wowmaximilia");
-        game.debug({"coin 900000000", "gem 900000000"});
+        game.runDebugCommands({"coin 900000000", "gem 900000000"});
     }
-    tour.context(windows);
-    if (tour.pictures.empty()) return fail("no window is called " + wanted);
+    screenshots.takeAll(windows);
+    if (screenshots.pictures.empty()) return fail("no screenshot or window is called " + wanted);
     std::ofstream list(folder / "components.txt");
-    for (const std::string& component : tour.seen) list << component << "\n";
+    for (const std::string& component : screenshots.components) list << component << "\n";
     constexpr int columns = 9;
-    return writeSheet(tour.pictures, columns, (folder / "sheet.jpg").string()) ? 0 : fail("the sheet can't be written");
+    return writeSheet(screenshots.pictures, columns, (folder / "sheet.jpg").string())
+               ? 0
+               : fail("sheet.jpg can't be written");
 }

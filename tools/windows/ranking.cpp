@@ -7,9 +7,9 @@
 #include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
-// As if the server had said so.
+// Handles this reply as if the server had sent it.
 template <class Reply>
-static void hear(const Reply& reply) {
+static void handleReply(const Reply& reply) {
     EventCtrl::inst().ServerRspd(reply);
 }
 
@@ -17,22 +17,22 @@ static std::string cupCommand(int cups) {
     return "cup " + std::to_string(cups - gameDataPorx::inst()._data.cup);
 }
 
-// A new rank opens the road by itself.
-static std::function<void(Practice&)> road(int cups) {
-    return [cups](Practice& game) {
-        game.debug({cupCommand(cups)});
+// Shows the road of cups. A new rank opens it by itself.
+static std::function<void(TestGame&)> showCupRoad(int cups) {
+    return [cups](TestGame& game) {
+        game.runDebugCommands({cupCommand(cups)});
         game.run(2);
         if (!game.shows("RankInfoView")) BattleMainSys::inst().ShowRankInfoView();
     };
 }
 
 template <class Reply>
-static Reply season(EWeekRankStatus status, EWeekRankUserStatus own, int left) {
+static Reply weekRankingReply(EWeekRankStatus status, EWeekRankUserStatus playerStatus, int remainingSeconds) {
     Reply reply;
     reply.weekRankId = 3001;
     reply.weekRankStatus = status;
-    reply.weekRankStatusRemainTime = left;
-    reply.currentStatus = own;
+    reply.weekRankStatusRemainTime = remainingSeconds;
+    reply.currentStatus = playerStatus;
     reply.currentRank = 7;
     reply.currentPoint = 204;
     reply.currentRankGroup = 2;
@@ -42,8 +42,8 @@ static Reply season(EWeekRankStatus status, EWeekRankUserStatus own, int left) {
     return reply;
 }
 
-static void rankSeason(EWeekRankStatus status, EWeekRankUserStatus own) {
-    GC_WeekRank_Data_Rspd reply = season<GC_WeekRank_Data_Rspd>(status, own, 277260);
+static void showWeekRanking(EWeekRankStatus status, EWeekRankUserStatus playerStatus) {
+    GC_WeekRank_Data_Rspd reply = weekRankingReply<GC_WeekRank_Data_Rspd>(status, playerStatus, 277260);
     const auto& players = BattleMainProxy::inst().battleMainData.rankingData;
     for (int i = 0; players && i < 50 && i < static_cast<int>(players->RankingList.size()); ++i) {
         const RankInfoData& player = players->RankingList[static_cast<size_t>(i)];
@@ -54,19 +54,20 @@ static void rankSeason(EWeekRankStatus status, EWeekRankUserStatus own) {
         row.rank = 4 + i % 3;
         row.cup = 420 - 8 * i - i % 5;
     }
-    hear(reply);
+    handleReply(reply);
 }
 
-static std::function<void(Practice&)> rankings(E_RankingType type, EWeekRankStatus status = EWeekRankStatus::Starting,
-                                               EWeekRankUserStatus own = EWeekRankUserStatus::Joined) {
-    return [=](Practice& game) {
+static std::function<void(TestGame&)> showRankings(E_RankingType type,
+                                                   EWeekRankStatus status = EWeekRankStatus::Starting,
+                                                   EWeekRankUserStatus playerStatus = EWeekRankUserStatus::Joined) {
+    return [=](TestGame& game) {
         BattleMainSys::inst().ShowRankingView(type);
         game.run(1);
-        if (type == E_RankingType::SeasonRanking) rankSeason(status, own);
+        if (type == E_RankingType::SeasonRanking) showWeekRanking(status, playerStatus);
     };
 }
 
-static void rankGuilds(Practice& game) {
+static void showGuildRanking(TestGame& game) {
     BattleMainSys::inst().ShowRankingView(E_RankingType::GuildRanking);
     game.run(1);
     GC_Guild_RankList_Rspd reply;
@@ -81,20 +82,20 @@ static void rankGuilds(Practice& game) {
         ++i;
         row.cup = 612000 / (i * i * i);
     }
-    hear(reply);
+    handleReply(reply);
 }
 
-static std::function<void(Practice&)> note(E_SeasonRankingState state) {
-    return [state](Practice&) {
+static std::function<void(TestGame&)> showSeasonNews(E_SeasonRankingState state) {
+    return [state](TestGame&) {
         const bool isOver = state == E_SeasonRankingState::Reward;
-        hear(season<GC_WeekRank_UserData_Rspd>(isOver ? EWeekRankStatus::Rewarding : EWeekRankStatus::Starting,
-                                               isOver ? EWeekRankUserStatus::Rewarding : EWeekRankUserStatus::Joined,
-                                               85000));
+        handleReply(weekRankingReply<GC_WeekRank_UserData_Rspd>(
+            isOver ? EWeekRankStatus::Rewarding : EWeekRankStatus::Starting,
+            isOver ? EWeekRankUserStatus::Rewarding : EWeekRankUserStatus::Joined, 85000));
         BattleMainSys::inst().ShowSeasonRankingTipsView(state);
     };
 }
 
-static void showHistory(Practice& game) {
+static void showPastFights(TestGame& game) {
     BattleMainSys::inst().ShowHistoryView();
     game.run(1);
     GC_Fight_History_Rspd reply;
@@ -113,35 +114,35 @@ static void showHistory(Practice& game) {
         fight.targetHeroList = {{20006, 0, 4}, {20007, 0, 12}, {20011, 0, 3}, {20020, 0, 5}};
         ++i;
     }
-    hear(reply);
+    handleReply(reply);
 }
 
-static const Windows ranking(
+static const FeatureWindows ranking(
     {}, {
-            {"road-new-rank", road(900)},
-            {"road-gifts", road(1010)},
-            {"road-rank-lost", road(1330)},
-            {"road-top", road(5200)},
-            {"road-above-top", road(9000)},
-            {"road-start", road(0)},
-            {"road-first-gifts", road(17)},
-            {"road-market", road(300)},
-            {"road-past-gate", road(31)},
-            {"road-clouds", road(2480)},
-            {"rank-award", [](Practice&) { BattleMainSys::inst().ShowRankAwardView(5); }},
-            {"rankings", rankings(E_RankingType::CupRanking)},
-            {"rankings-season", rankings(E_RankingType::SeasonRanking)},
+            {"road-new-rank", showCupRoad(900)},
+            {"road-gifts", showCupRoad(1010)},
+            {"road-rank-lost", showCupRoad(1330)},
+            {"road-top", showCupRoad(5200)},
+            {"road-above-top", showCupRoad(9000)},
+            {"road-start", showCupRoad(0)},
+            {"road-first-gifts", showCupRoad(17)},
+            {"road-market", showCupRoad(300)},
+            {"road-past-gate", showCupRoad(31)},
+            {"road-clouds", showCupRoad(2480)},
+            {"rank-award", [](TestGame&) { BattleMainSys::inst().ShowRankAwardView(5); }},
+            {"rankings", showRankings(E_RankingType::CupRanking)},
+            {"rankings-season", showRankings(E_RankingType::SeasonRanking)},
             {"rankings-season-reward",
-             rankings(E_RankingType::SeasonRanking, EWeekRankStatus::Rewarding, EWeekRankUserStatus::Rewarding)},
+             showRankings(E_RankingType::SeasonRanking, EWeekRankStatus::Rewarding, EWeekRankUserStatus::Rewarding)},
             {"rankings-season-collected",
-             rankings(E_RankingType::SeasonRanking, EWeekRankStatus::Rewarding, EWeekRankUserStatus::Rewarded)},
+             showRankings(E_RankingType::SeasonRanking, EWeekRankStatus::Rewarding, EWeekRankUserStatus::Rewarded)},
             {"rankings-season-without",
-             rankings(E_RankingType::SeasonRanking, EWeekRankStatus::Calculating, EWeekRankUserStatus::NotJoin)},
-            {"rankings-no-guilds", rankings(E_RankingType::GuildRanking)},
-            {"rankings-guilds", rankGuilds},
-            {"season-prizes", [](Practice&) { BattleMainSys::inst().ShowWeekRewardView(); }},
-            {"season-begins", note(E_SeasonRankingState::Underway)},
-            {"season-is-over", note(E_SeasonRankingState::Reward)},
-            {"past-fights", showHistory},
-            {"past-fights-none", [](Practice&) { BattleMainSys::inst().ShowHistoryView(); }},
+             showRankings(E_RankingType::SeasonRanking, EWeekRankStatus::Calculating, EWeekRankUserStatus::NotJoin)},
+            {"rankings-no-guilds", showRankings(E_RankingType::GuildRanking)},
+            {"rankings-guilds", showGuildRanking},
+            {"season-prizes", [](TestGame&) { BattleMainSys::inst().ShowWeekRewardView(); }},
+            {"season-begins", showSeasonNews(E_SeasonRankingState::Underway)},
+            {"season-is-over", showSeasonNews(E_SeasonRankingState::Reward)},
+            {"past-fights", showPastFights},
+            {"past-fights-none", [](TestGame&) { BattleMainSys::inst().ShowHistoryView(); }},
         });

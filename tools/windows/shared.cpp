@@ -1,4 +1,4 @@
-// What all features open: questions, tips, rewards.
+// Windows that all features share: questions, tips, rewards.
 #include "client/config/text_id.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/new_item_tip_view.h"
@@ -11,7 +11,7 @@
 
 static constexpr int quince = 20022;
 
-static MsgBoxContent question(int times) {
+static MsgBoxContent makeQuestion(int times) {
     static const TextId logOutUnlinked = 11024;
     MsgBoxContent box;
     box.title = UIHepler::GetString("Log out?");
@@ -23,33 +23,33 @@ static MsgBoxContent question(int times) {
     return box;
 }
 
-static void lackGold(Practice&) {
+static void offerGold(TestGame&) {
     MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::HeroLevelUp, gameDataPorx::inst()._data.coin + 20000, {});
 }
 
-static std::vector<OneItem> gifts() {
+static std::vector<OneItem> someItems() {
     return {{2, 120}, {pip, 12}, {quince, 1}};
 }
 
-static const Windows shared(
+static const FeatureWindows shared(
     {},
     {
-        {"question", [](Practice&) { MsgBoxController::inst().ShowMsgBox(question(1)); }},
-        {"question-long", [](Practice&) { MsgBoxController::inst().ShowMsgBox(question(20)); }},
-        {"question-check", [](Practice&) { MsgBoxController::inst().ShowCheckMsgBox(question(2)); }},
-        {"gold", lackGold},
-        {"tip", [](Practice&) { FloatTipsController::inst().ShowTips(question(1).content); }, 0.5},
-        {"tip-at-question",
-         [](Practice& game) {
-             FloatTipsController::inst().ShowTips(question(1).content);
+        {"message-box", [](TestGame&) { MsgBoxController::inst().ShowMsgBox(makeQuestion(1)); }},
+        {"message-box-long", [](TestGame&) { MsgBoxController::inst().ShowMsgBox(makeQuestion(20)); }},
+        {"message-box-check", [](TestGame&) { MsgBoxController::inst().ShowCheckMsgBox(makeQuestion(2)); }},
+        {"gold-for-gems", offerGold},
+        {"tip", [](TestGame&) { FloatTipsController::inst().ShowTips(makeQuestion(1).content); }, 0.5},
+        {"tip-above-message-box",
+         [](TestGame& game) {
+             FloatTipsController::inst().ShowTips(makeQuestion(1).content);
              game.run(0.3);
-             MsgBoxController::inst().ShowMsgBox(question(2));
+             MsgBoxController::inst().ShowMsgBox(makeQuestion(2));
          },
          0.5},
-        {"slow", show("NetLongTimeView")},
-        {"chest-opens", [](Practice&) { ShopSys::inst().ShowOpenChest(gifts(), goldenChest); }, 2},
+        {"slow-connection", showWindow("NetLongTimeView")},
+        {"chest-opens", [](TestGame&) { ShopSys::inst().ShowOpenChest(someItems(), goldenChest); }, 2},
         {"chest-cards",
-         [](Practice& game) {
+         [](TestGame& game) {
              ShopSys::inst().ShowOpenChest({{2, 120}, {3, 5}, {4, 9}, {pip, 12}, {20006, 3}, {quince, 1}}, goldenChest);
              game.run(2);
              for (int card = 0; card < 5; ++card) {
@@ -57,16 +57,16 @@ static const Windows shared(
                  game.run(1.5);
              }
          }},
-        {"gifts", [](Practice&) { ShopSys::inst().ShowGotItems(gifts()); }, 4},
+        {"gifts", [](TestGame&) { ShopSys::inst().ShowGotItems(someItems()); }, 4},
         {"gifts-many",
-         [](Practice&) {
+         [](TestGame&) {
              std::vector<OneItem> many;
              for (int hero = 20001; hero <= 20024; ++hero) many.push_back({hero, hero % 7 + 1});
              for (int item = 2; item <= 7; ++item) many.push_back({item, 50 * item});
              ShopSys::inst().ShowGotItems(many);
          },
          5},
-        {"new-hero", [](Practice&) { NewItemTipView::Announce(quince); }},
-        {"new-face", [](Practice&) { NewItemTipView::Announce(50001); }},
-        {"new-frame", [](Practice&) { NewItemTipView::Announce(50107); }},
+        {"new-hero", [](TestGame&) { NewItemTipView::Announce(quince); }},
+        {"new-avatar", [](TestGame&) { NewItemTipView::Announce(50001); }},
+        {"new-frame", [](TestGame&) { NewItemTipView::Announce(50107); }},
     });

@@ -1,4 +1,4 @@
-// The shop page with its stalls, and what opens from it.
+// The shop page, and the windows that it opens.
 #include "client/activities/activity_proxy.h"
 #include "client/core/time_utils.h"
 #include "client/shop/shop_proxy.h"
@@ -9,16 +9,16 @@
 #include "engine/toolkit/root.h"
 #include "tools/windows/windows.h"
 
-// What the new ranks have brought comes first.
-static void closeNews(Practice& game) {
+// Closes the windows that new ranks have opened.
+static void closePopups(TestGame& game) {
     for (int news = 0; news < 8 && !uiWindowManager::inst().IsOnTop("MainView"); ++news) {
         if (ui::Window* window = ui::Root::inst().topWindow()) window->Hide();
         game.run(1);
     }
 }
 
-static void openShop(Practice& game) {
-    closeNews(game);
+static void openShop(TestGame& game) {
+    closePopups(game);
     game.tap("MainView/botomlist/0");
     game.run(1);
 }
@@ -32,16 +32,17 @@ static void changeShop(const std::function<void(ShopModel&)>& change) {
     if (ShopView* page = shopPage()) page->RefreshItem();
 }
 
-// As far down as the stall of this tab.
-static std::function<void(Practice&)> at(E_ShopOrderType tab, const std::function<void(ShopModel&)>& change = {}) {
-    return [=](Practice& game) {
+// Shows the shop page, scrolled to the row of this tab.
+static std::function<void(TestGame&)> scrollToTab(E_ShopOrderType tab,
+                                                  const std::function<void(ShopModel&)>& change = {}) {
+    return [=](TestGame& game) {
         openShop(game);
         if (change) changeShop(change);
         ShopSys::inst().ShopSkipToView(tab, E_ShopSkipFrom::NONE);
     };
 }
 
-static void takeEverything(ShopModel& shop) {
+static void markAllAsBought(ShopModel& shop) {
     if (shop.freeChestData) shop.freeChestData->chest1 = shop.freeChestData->chest2 = false;
     if (shop.cardShopData)
         for (ShopCardItem& card : shop.cardShopData->cardList) card.buyCount = card.buyCountLimit;
@@ -51,60 +52,60 @@ static void takeEverything(ShopModel& shop) {
     if (shop.levelPackageData) shop.levelPackageData->isBuy = 1;
 }
 
-static void fillBank(ShopModel& shop) {
+static void fillPiggyBank(ShopModel& shop) {
     if (shop.piggyChestData) shop.piggyChestData->progress = shop.piggyChestData->progressMax;
 }
 
-static std::function<void(Practice&)> window(const std::function<void()>& open) {
-    return [=](Practice& game) {
-        closeNews(game);
+static std::function<void(TestGame&)> openInLobby(const std::function<void()>& open) {
+    return [=](TestGame& game) {
+        closePopups(game);
         open();
     };
 }
 
-static const Windows shop(
+static const FeatureWindows shop(
     {"cup 900", "coin 123456", "gem 5000"},
     {
         {"shop", openShop},
-        {"shop-promotion", at(E_ShopOrderType::MAZE_PASS)},
-        {"shop-supplies", at(E_ShopOrderType::SUPPLY_GIHT)},
-        {"shop-chests", at(E_ShopOrderType::BOX)},
-        {"shop-wheels", at(E_ShopOrderType::LuckyXY)},
-        {"shop-looks", at(E_ShopOrderType::AVATAR)},
-        {"shop-gems", at(E_ShopOrderType::GEMS)},
-        {"shop-end", at(E_ShopOrderType::Subscribe)},
-        {"shop-all-bought", at(E_ShopOrderType::GRATIS_BOX, takeEverything)},
-        {"shop-supplies-bought", at(E_ShopOrderType::SUPPLY_GIHT, takeEverything)},
-        {"piggy-bank", window([] { ShopSys::inst().ShowPiggyInfoView(); })},
-        {"piggy-bank-full", window([] {
-             changeShop(fillBank);
+        {"shop-promotion", scrollToTab(E_ShopOrderType::MAZE_PASS)},
+        {"shop-supplies", scrollToTab(E_ShopOrderType::SUPPLY_GIHT)},
+        {"shop-chests", scrollToTab(E_ShopOrderType::BOX)},
+        {"shop-wheels", scrollToTab(E_ShopOrderType::LuckyXY)},
+        {"shop-avatars", scrollToTab(E_ShopOrderType::AVATAR)},
+        {"shop-gems", scrollToTab(E_ShopOrderType::GEMS)},
+        {"shop-end", scrollToTab(E_ShopOrderType::Subscribe)},
+        {"shop-all-bought", scrollToTab(E_ShopOrderType::GRATIS_BOX, markAllAsBought)},
+        {"shop-supplies-bought", scrollToTab(E_ShopOrderType::SUPPLY_GIHT, markAllAsBought)},
+        {"piggy-bank", openInLobby([] { ShopSys::inst().ShowPiggyInfoView(); })},
+        {"piggy-bank-full", openInLobby([] {
+             changeShop(fillPiggyBank);
              ShopSys::inst().ShowPiggyInfoView();
          })},
-        {"shop-piggy-bank", at(E_ShopOrderType::PIG_BOX, fillBank)},
-        {"fortune", window([] { ShopSys::inst().ShowDailyFortuneInfoView(); })},
-        {"subscription", window([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); })},
-        {"month-card", window([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); })},
-        {"month-card-runs",
-         [](Practice& game) {
-             closeNews(game);
-             game.debug({"favours 30010"});
+        {"shop-piggy-bank", scrollToTab(E_ShopOrderType::PIG_BOX, fillPiggyBank)},
+        {"fortune", openInLobby([] { ShopSys::inst().ShowDailyFortuneInfoView(); })},
+        {"subscription", openInLobby([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); })},
+        {"month-card", openInLobby([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); })},
+        {"month-card-active",
+         [](TestGame& game) {
+             closePopups(game);
+             game.runDebugCommands({"favours 30010"});
              game.run(1);
              ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI);
          }},
-        {"subscription-follows",
-         [](Practice& game) {
-             closeNews(game);
-             game.debug({"favours 30010"});
+        {"subscription-after-month-card",
+         [](TestGame& game) {
+             closePopups(game);
+             game.runDebugCommands({"favours 30010"});
              game.run(1);
              ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
          }},
         {"shop-subscriber",
-         [](Practice& game) {
-             game.debug({"favours 30003"});
-             at(E_ShopOrderType::VIP_PASS)(game);
+         [](TestGame& game) {
+             game.runDebugCommands({"favours 30003"});
+             scrollToTab(E_ShopOrderType::VIP_PASS)(game);
          }},
         {"shop-empty",
-         [](Practice& game) {
+         [](TestGame& game) {
              openShop(game);
              changeShop([](ShopModel& shop) { shop = {}; });
          }},

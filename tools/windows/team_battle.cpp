@@ -4,33 +4,33 @@
 #include "engine/toolkit/list.h"
 #include "tools/windows/windows.h"
 
-// The battle early, in its middle, with an open castle, or over.
-static void openTeamBattle(Practice& game) {
+// Shows the map of a team battle that is running. Moves the time forward to the next one if needed.
+static void openTeamBattle(TestGame& game) {
     if (GuildProxy::inst().mData.guildId.empty()) {
-        game.debug({"guild 3"});
+        game.runDebugCommands({"guild 3"});
         game.run(1);
     }
-    const auto look = [&] {
+    const auto openMap = [&] {
         GuildProxy::inst().GetGuild_TeamBattleDataRqst();
         game.waitFor([&] { return game.shows("GuildTeamWorkView/spotsList/4"); }, 5);
         game.run(0.5);
     };
-    look();
+    openMap();
     const GC_Guild_TeamBattleData_Rspd& battle = GuildProxy::inst().m_GuildTeamBattleData;
     if (battle.currentState == EGuildTeamBattleState::Fighting) return;
-    game.debug({"time " + std::to_string(battle.nextOpenTime + 60)});  // whatever the day
-    game.settle();
-    look();
+    game.runDebugCommands({"time " + std::to_string(battle.nextOpenTime + 60)});  // so that it is open on any day
+    game.closePopups();
+    openMap();
 }
 
-static void showBattle(const std::function<void(GC_Guild_TeamBattleData_Rspd&)>& change) {
+static void changeBattle(const std::function<void(GC_Guild_TeamBattleData_Rspd&)>& change) {
     change(GuildProxy::inst().m_GuildTeamBattleData);
     GuildSys::inst().OpenGuildTeamView();
 }
 
-static void inTheMiddle(Practice& game) {
+static void showRunningBattle(TestGame& game) {
     openTeamBattle(game);
-    showBattle([](GC_Guild_TeamBattleData_Rspd& battle) {
+    changeBattle([](GC_Guild_TeamBattleData_Rspd& battle) {
         battle.guildBattleDifficulty = 2;
         battle.personPercent = 40;
         battle.level1.percent = 100;
@@ -40,38 +40,38 @@ static void inTheMiddle(Practice& game) {
     });
 }
 
-static void withCastle(Practice& game) {
-    game.debug({"camps 100"});
+static void showOpenCastle(TestGame& game) {
+    game.runDebugCommands({"camps 100"});
     openTeamBattle(game);
 }
 
-static std::function<void(Practice&)> closedBy(EGuildTeamBattleState state) {
-    return [=](Practice& game) {
+static std::function<void(TestGame&)> showBattleState(EGuildTeamBattleState state) {
+    return [=](TestGame& game) {
         openTeamBattle(game);
-        showBattle([=](GC_Guild_TeamBattleData_Rspd& battle) { battle.currentState = state; });
+        changeBattle([=](GC_Guild_TeamBattleData_Rspd& battle) { battle.currentState = state; });
     };
 }
 
-// What waits in the guild's house.
-static void withNews(Practice& game) {
+// Shows the guild page with badges for the battle's reward and the mine.
+static void showGuildBadges(TestGame& game) {
     openTeamBattle(game);
-    for (const char* command : {"camps 100", "mine 1", "time 18000"}) game.debug({command});
+    for (const char* command : {"camps 100", "mine 1", "time 18000"}) game.runDebugCommands({command});
     game.run(1);
-    game.settle();
+    game.closePopups();
     game.tap("MainView/botomlist/3");
     game.run(2);
     while (game.shows("GuideView") && game.tap("GuideView/window")) game.run(1);
-    if (game.shows("GuildDonationView")) game.back();  // where the owl's last word leads
+    if (game.shows("GuildDonationView")) game.pressBack();  // where the tutorial ends
 }
 
-static void beforeCamp(Practice& game) {
-    inTheMiddle(game);
+static void openCamp(TestGame& game) {
+    showRunningBattle(game);
     game.tap("GuildTeamWorkView/spotsList/1");
     game.run(1);
 }
 
-static void chooseFighters(Practice& game) {
-    beforeCamp(game);
+static void chooseFighters(TestGame& game) {
+    openCamp(game);
     game.tap("GuildTeamBattleView/hero1");
     game.run(1);
     for (GuildTeamBattleHero& hero : GuildProxy::inst().m_GuildTeamHeroList.heroList)
@@ -82,26 +82,26 @@ static void chooseFighters(Practice& game) {
     game.tap("GuildTeamChooseHeroView/herolist/3");
 }
 
-static void lineUpFighters(Practice& game) {
-    beforeCamp(game);
+static void lineUpHeroes(TestGame& game) {
+    openCamp(game);
     game.tap("GuildTeamBattleView/hero1");
     game.run(1);
     for (const char* cell : {"0", "1", "2", "3"}) game.tap(std::string("GuildTeamChooseHeroView/herolist/") + cell);
     game.tap("GuildTeamChooseHeroView/sureBtn");
 }
 
-static std::function<void(Practice&)> fromMap(std::vector<const char*> places) {
-    return [=](Practice& game) {
+static std::function<void(TestGame&)> tapOnMap(std::vector<const char*> widgets) {
+    return [=](TestGame& game) {
         openTeamBattle(game);
-        for (const char* place : places) {
-            game.tap(place);
+        for (const char* widget : widgets) {
+            game.tap(widget);
             game.run(1);
         }
     };
 }
 
-static void withLongNames(Practice& game) {
-    fromMap({"GuildTeamWorkView/rankBtn"})(game);
+static void showLongNames(TestGame& game) {
+    tapOnMap({"GuildTeamWorkView/rankBtn"})(game);
     for (GuildTeamBattleGuildRankItem& one : GuildProxy::inst().m_GuildTeamRankData.rankList)
         one.guildName = std::string(16, 'W'), one.score = 45'678;
     for (GuildTeamBattlePersonRankItem& one : GuildProxy::inst().m_GuildTeamPersonRank.rankList)
@@ -110,34 +110,34 @@ static void withLongNames(Practice& game) {
     GuildProxy::inst().m_GuildTeamPersonRank.selfInfo.nickName = std::string(12, 'W');
 }
 
-static const Windows teamBattle(
+static const FeatureWindows teamBattle(
     {"hero 20005", "hero 20006", "hero 20007", "hero 20012", "hero 20015", "hero 20017", "hero 20020", "hero 20023",
      "hero 20002", "hero 20002", "hero 20003", "hero 20003"},
     {
         {"team-battle", openTeamBattle},
-        {"team-battle-middle", inTheMiddle},
-        {"team-battle-camp", beforeCamp},
-        {"team-battle-line-up", lineUpFighters},
+        {"team-battle-middle", showRunningBattle},
+        {"team-battle-camp", openCamp},
+        {"team-battle-line-up", lineUpHeroes},
         {"team-battle-heroes", chooseFighters},
-        {"team-battle-rules", fromMap({"GuildTeamWorkView/info_btn"})},
-        {"team-battle-castle-rules", show("GuildTeamFinalTipView")},
-        {"team-battle-castle-open", withCastle},
-        {"team-battle-castle", fromMap({"GuildTeamWorkView/spotsList/4"})},
-        {"team-battle-ranking", fromMap({"GuildTeamWorkView/rankBtn"})},
-        {"team-battle-members", fromMap({"GuildTeamWorkView/rankBtn", "GuildTeamRankView/selfRakingBtn"})},
+        {"team-battle-rules", tapOnMap({"GuildTeamWorkView/info_btn"})},
+        {"team-battle-castle-rules", showWindow("GuildTeamFinalTipView")},
+        {"team-battle-castle-open", showOpenCastle},
+        {"team-battle-castle", tapOnMap({"GuildTeamWorkView/spotsList/4"})},
+        {"team-battle-ranking", tapOnMap({"GuildTeamWorkView/rankBtn"})},
+        {"team-battle-members", tapOnMap({"GuildTeamWorkView/rankBtn", "GuildTeamRankView/selfRakingBtn"})},
         {"team-battle-long-ranking",
-         [](Practice& game) {
-             withLongNames(game);
+         [](TestGame& game) {
+             showLongNames(game);
              game.tap("GuildTeamRankView/guildRakingBtn");
          }},
         {"team-battle-long-members",
-         [](Practice& game) {
-             withLongNames(game);
+         [](TestGame& game) {
+             showLongNames(game);
              game.tap("GuildTeamRankView/selfRakingBtn");
          }},
-        {"team-battle-rewards", fromMap({"GuildTeamWorkView/rewardBtn"})},
-        {"team-battle-guild-rewards", fromMap({"GuildTeamWorkView/rewardBtn", "GuildTeamRewardView/guildBtn"})},
-        {"team-battle-over", closedBy(EGuildTeamBattleState::Rewarding)},
-        {"guild-news", withNews},
-        {"team-battle-waits", closedBy(EGuildTeamBattleState::Waiting)},
+        {"team-battle-rewards", tapOnMap({"GuildTeamWorkView/rewardBtn"})},
+        {"team-battle-guild-rewards", tapOnMap({"GuildTeamWorkView/rewardBtn", "GuildTeamRewardView/guildBtn"})},
+        {"team-battle-over", showBattleState(EGuildTeamBattleState::Rewarding)},
+        {"guild-news", showGuildBadges},
+        {"team-battle-waits", showBattleState(EGuildTeamBattleState::Waiting)},
     });

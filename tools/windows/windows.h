@@ -4,37 +4,38 @@
 #include <string>
 #include <vector>
 
-#include "tests/play/practice.h"
+#include "tests/play/test_game.h"
 
-// The windows of one feature, as `windows` and `evening` open them above the main frame. Each feature has a file here:
+// The windows of one feature, for screenshots (tools/windows) and measurements (bench/evening). Each feature defines
+// them in its own file here:
 //
-//     static const Windows mail({"mail 3"}, {{"mail", show("MailView")}, {"letter", tap({"MailView/mailsList/0"})}});
+//     static const FeatureWindows mail({"mail 3"}, {{"mail", showWindow("MailView")}});
 //
-// First comes what the player needs for them, as debug commands of the server.
-class Windows {
+// The first list holds the server's debug commands that give the player what these windows show.
+class FeatureWindows {
   public:
     struct Window {
         std::string name;
-        std::function<void(Practice&)> open;
-        double settles = 1.5;  // seconds
+        std::function<void(TestGame&)> open;
+        double settleSeconds = 1.5;  // until animations have ended and the screenshot is taken
     };
-    Windows(std::vector<std::string> gifts, std::vector<Window> windows);
+    FeatureWindows(std::vector<std::string> debugCommands, std::vector<Window> windows);
 
-    std::vector<std::string> gifts;
+    std::vector<std::string> debugCommands;
     std::vector<Window> windows;
-    // Gives the player what all features need, looks at the news that it brings, and tells how each window is opened.
-    static std::vector<Window> prepare(Practice& game);
-    // All that lie above the lobby, or above the login.
-    static void closeAll(Practice& game);
+    // Runs all features' debug commands, closes the windows that they cause, and returns all windows.
+    static std::vector<Window> prepareAll(TestGame& game);
+    // Closes all windows above the lobby, or above the login screen.
+    static void closeAll(TestGame& game);
 
   private:
-    static std::vector<const Windows*>& all();
+    static std::vector<const FeatureWindows*>& all();
 };
 
-// A hero and a chest for them to show.
+// Items that several windows show.
 constexpr int pip = 20002, goldenChest = 10221;
 
-// Ways to open one.
-std::function<void(Practice&)> show(const char* window);
-std::function<void(Practice&)> tap(std::vector<const char*> places);
-inline void nothing(Practice&) {}
+// For Window::open: shows a window by its class, taps widgets one after another, or does nothing.
+std::function<void(TestGame&)> showWindow(const char* window);
+std::function<void(TestGame&)> tapAll(std::vector<const char*> widgets);
+inline void doNothing(TestGame&) {}

@@ -14,16 +14,17 @@ namespace engine {
 struct Picture;
 }
 
-// What the battle shows for an id or a colour. Designers write it in content/info/<class>.txt.
+// The figures, pictures and effects that the battle shows for heroes, pieces, skills and buffs. Designers list them in
+// content/info/<class>.txt.
 
-// The name of an effect, or of a figure such as "heroes/20001", for engine::Templates::make. Empty: none.
+// The name of an effect or a figure, such as "heroes/20001", for engine::Templates::make(). May be empty.
 using Template = std::string;
 using PictureRef = std::shared_ptr<const engine::Picture>;
 
-// Where a skill or a blow is shown.
+// Where the effect of a skill or an attack is shown.
 enum class SkillPlayType {
     playSelf = 0,    // on the caster
-    playFly = 1,     // flies from him to each target
+    playFly = 1,     // flies from the caster to each target
     playEmpty = 2,   // nowhere
     playTarget = 3,  // on the targets
     playCamera = 4,  // over the whole board
@@ -33,41 +34,42 @@ enum class SkillMoveBezier { flyNormal = 0, flyBezier = 1 };
 
 enum class SkillHitFx { None = 0, SkillHit = 1 };
 
-// How designers write them.
-inline std::span<const char* const> wordsOf(SkillPlayType) {
+// The words for these values in content/info/.
+inline std::span<const char* const> enumWords(SkillPlayType) {
     static constexpr const char* all[] = {"caster", "flies", "nowhere", "targets", "board"};
     return all;
 }
-inline std::span<const char* const> wordsOf(SkillMoveBezier) {
+inline std::span<const char* const> enumWords(SkillMoveBezier) {
     static constexpr const char* all[] = {"straight", "curved"};
     return all;
 }
-inline std::span<const char* const> wordsOf(SkillHitFx) {
+inline std::span<const char* const> enumWords(SkillHitFx) {
     static constexpr const char* all[] = {"no", "yes"};
     return all;
 }
-inline std::span<const char* const> wordsOf(PieceType) {
+inline std::span<const char* const> enumWords(PieceType) {
     static constexpr const char* all[] = {"wild", "green", "red", "blue", "yellow"};
     return all;
 }
-inline std::span<const char* const> wordsOf(GameHeroType) {
-    return wordsOf(PieceType{});
+inline std::span<const char* const> enumWords(GameHeroType) {
+    return enumWords(PieceType{});
 }
 
 struct Hero {
     int heroID = 0;
     GameHeroType gameHeroType = GameHeroType::HeroGreen;
     Template heroPrefab, BulletPrefab, AtkhitPrefab;
-    // On rows 0 to 4 he is seen from behind, on rows 5 to 9 from the front.
+    // Rotation and position of the model. Self is for the player's half, where heroes are seen from behind; Ememy is
+    // for the rival's half, where they are seen from the front.
     engine::Vec3 m_SelfRotation, m_EmemyRotation{0, 180, 0}, m_SelfPosition, m_EmemyPosition;
-    // Where his shots start, seen from the middle of his cell.
+    // The points from which shots start, relative to the middle of the hero's cell.
     engine::Vec3 m_SelfAtkFxPos{0.4f, 0.5f, -0.1f}, m_EnemyAtkFxPos{-0.4f, -0.1f, -0.1f};
     SkillPlayType playtype = SkillPlayType::playFly;
     SkillMoveBezier flyType = SkillMoveBezier::flyNormal;
-    float bulletspeed = 0.03f;  // seconds for a unit of the way
-    float delayAtkTime = 0.1f;  // from the start of the attack to the shot
-    float delayHitTime = 0;     // from the target's start to this hero's hit on it
-    float delayDieTime = 0.5f;  // before a fallen one fades
+    float bulletspeed = 0.03f;  // seconds per scene unit
+    float delayAtkTime = 0.1f;  // seconds from the start of the attack to the shot
+    float delayHitTime = 0;     // seconds from the target's reaction to the hit effect on it
+    float delayDieTime = 0.5f;  // seconds before a dead hero begins to fade
 
     INFO_FIELDS(Hero, INFO_FIELD(heroID), INFO_FIELD(gameHeroType), INFO_FIELD(heroPrefab), INFO_FIELD(BulletPrefab),
                 INFO_FIELD(AtkhitPrefab), INFO_FIELD(m_SelfRotation), INFO_FIELD(m_EmemyRotation),
@@ -78,19 +80,20 @@ struct Hero {
 
 class HerosInfo : public SingletonScriptableObject<HerosInfo> {
   public:
-    std::vector<Template> birthFx;              // by quality - 1
-    Template zhimingFx, zhiming2Fx, miaoshaFx;  // a hard blow on a base, the last one, a crushing one
-    Template lineFx, selectSkillFx;             // marks of plain and skill pieces on the line
-    Template lineEndFx;                         // where the line's hero will stand
-    Template joinsFx, leavesFx;                 // a hero comes to the player's side, and goes to the rival's
-    Template strikesFx, rivalStrikesFx;         // under whoever strikes or casts
-    Template aimFx;                             // on whom he aims at
-    Template spellFx;                           // goes from him to those whom his skill means
+    std::vector<Template> birthFx;  // by quality - 1
+    Template zhimingFx, zhiming2Fx,
+        miaoshaFx;  // effects on a base: after a hard hit, the hit that destroys it, and a crushing hit
+    Template lineFx, selectSkillFx;      // marks of plain and skill pieces on the line
+    Template lineEndFx;                  // mark of the cell where the line's hero will appear
+    Template joinsFx, leavesFx;          // a hero changes to the player's side, or to the rival's
+    Template strikesFx, rivalStrikesFx;  // light under a hero who attacks or casts
+    Template aimFx;                      // mark of an attack's target
+    Template spellFx;                    // light that flies from the caster to each target
     Template skillPieceCreate, heroSkillFx, liuguangFx;
     std::vector<Hero> heroes;
 
     const Hero* getHeroInfoByID(int id) const;
-    // The first of the colour, for a hero without a record of his own.
+    // Returns the first hero of a colour. Used for heroes that aren't listed.
     const Hero* getHeroInfoByColorType(int type) const;
 
     INFO_FIELDS(HerosInfo, INFO_FIELD(birthFx), INFO_FIELD(zhimingFx), INFO_FIELD(zhiming2Fx), INFO_FIELD(miaoshaFx),
@@ -104,7 +107,7 @@ struct Piece {
     PieceType type = PieceType::pieceCommon;
     PieceSkill color = PieceSkill::pieceEmpty;
     PictureRef sprite;
-    int buffSkillID = 0;  // the skill that a line through it brings; 0: none
+    int buffSkillID = 0;  // id of the skill that a line through this piece activates, or 0
 
     INFO_FIELDS(Piece, INFO_FIELD(type), INFO_FIELD(color), INFO_FIELD(sprite), INFO_FIELD(buffSkillID))
 };
@@ -112,13 +115,13 @@ struct Piece {
 class PiecesInfo : public SingletonScriptableObject<PiecesInfo> {
   public:
     Template piecesPerfab, hidePiece, skillhidePiece;
-    std::vector<Piece> m_Pieces;             // each colour's plain piece before its skill pieces
-    std::vector<PictureRef> m_SelectPieces;  // lit, by colour - 1
+    std::vector<Piece> m_Pieces;             // a colour's plain piece stands before its skill pieces
+    std::vector<PictureRef> m_SelectPieces;  // highlighted pieces, by colour - 1
 
-    // The first that fits, with its picture, or none.
+    // Return the first matching piece, or null. They also load its picture.
     Piece* GetPiecInfoByType(int type);
     Piece* GetPiecInfoBySkill(int color);
-    // The lit piece of a colour.
+    // Returns the highlighted picture of a colour's plain piece.
     PictureRef GetSelectPiece(int type);
     PictureRef GetPiecesIcon(const std::string& path);
 
@@ -141,7 +144,7 @@ class BattleMapsInfo : public SingletonScriptableObject<BattleMapsInfo> {
   public:
     std::vector<PictureRef> hpPanels;  // by colour - 1
     std::vector<BattleMap> maps;
-    std::vector<PictureRef> mouses;  // the hinting hand: 0 up, 2 pressing
+    std::vector<PictureRef> mouses;  // the hand that shows lines: 0 raised, 2 pressing
 
     const BattleMap* getHeroInfoByName(const std::string& name) const;
     PictureRef getHeroInfoByColor(int index) const;

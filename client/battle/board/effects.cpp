@@ -13,7 +13,7 @@ using engine::Vec3;
 
 namespace effects {
 
-Node* take(int id, FightRecType kind, const std::string& templateName, Node* parent) {
+Node* spawn(int id, FightRecType kind, const std::string& templateName, Node* parent) {
     Node* effect = piecesSpawn::inst().GetHeroObject(id, kind);
     if (!effect) effect = engine::Templates::make(templateName, parent);
     effect->setParent(parent, false);
@@ -26,22 +26,22 @@ void replay(Node* effect) {
     effect->setActive(true);
 }
 
-bool lead(Node* effect, Vec3 from, Vec3 to) {
-    auto* line = effect->getInChildren<LineRenderMgr>(true);
+bool aimBeam(Node* effect, Vec3 from, Vec3 to) {
+    auto* line = effect->findInTree<LineRenderMgr>(true);
     if (!line || line->Trans.size() < 2 || !line->Trans[0] || !line->Trans[1]) return false;
     line->Trans[0]->setPosition(from);
     line->Trans[1]->setPosition(to);
-    // One out of the pool would show its last way for a frame.
+    // Set the points now, because a pooled beam would show its old points for a frame.
     if (line->_lineRenderer) line->_lineRenderer->points = {from, to};
     return true;
 }
 
-void raise(Node* effect) {
+void drawOnTop(Node* effect) {
     constexpr int above = 50;
     engine::setSortingOrder(effect, above);
 }
 
-void lift(Node* effect) {
+void drawAboveHeroes(Node* effect) {
     constexpr int aboveHeroes = 6;
     engine::setSortingOrder(effect, aboveHeroes);
 }

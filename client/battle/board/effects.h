@@ -4,18 +4,17 @@
 
 #include "client/battle/board/pieces_spawn.h"
 
-// Effects on the board.
 namespace effects {
 
-// From its pool, or made from its template when the pool is empty; below `parent` and showing.
-engine::Node* take(int id, FightRecType kind, const std::string& templateName, engine::Node* parent);
-// From its beginning, also when it shows already.
+// Returns an effect from the pool, or creates it if the pool is empty. It becomes an active child of `parent`.
+engine::Node* spawn(int id, FightRecType kind, const std::string& templateName, engine::Node* parent);
+// Restarts an effect, also while it is playing.
 void replay(engine::Node* effect);
-// Leads the effect's beam from one point to another; false when it has none.
-bool lead(engine::Node* effect, engine::Vec3 from, engine::Vec3 to);
-// Above everything on the board.
-void raise(engine::Node* effect);
-// Above heroes and their light line, below their numbers: what stays on somebody.
-void lift(engine::Node* effect);
+// Lays the effect's beam between two points. Returns false if the effect has no beam.
+bool aimBeam(engine::Node* effect, engine::Vec3 from, engine::Vec3 to);
+// Draws an effect above everything else on the board.
+void drawOnTop(engine::Node* effect);
+// Draws an effect above the heroes and their outline, but below their numbers. For effects that stay on a hero.
+void drawAboveHeroes(engine::Node* effect);
 
 }  // namespace effects

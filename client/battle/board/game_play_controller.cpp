@@ -35,7 +35,7 @@ void GamePlayController::OnEnter() {
 
 void GamePlayController::OnExit() {
     m_listening.stop();
-    if (startLine) LetGo();
+    if (startLine) CancelDrawing();
     canInput = m_isTurnShown = false;
     StopAllEvent();
 }
@@ -50,20 +50,21 @@ void GamePlayController::StopAllEvent() {
 }
 
 void GamePlayController::OnUpdate() {
-    // A device that slept asks at once what it missed.
-    const double now = engine::Clock::withPauses(), passed = now - std::exchange(m_UpdatedAt, now);
+    // Count the time while the device slept, too, so that the game polls immediately after that.
+    const double now = engine::Clock::realSeconds(), passed = now - std::exchange(m_UpdatedAt, now);
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (fight.m_StartRefreshRqst && GuideSys::inst().isOpeningOver()) {
-        Poll(static_cast<float>(passed));
-        OfferHint(static_cast<float>(engine::Clock::deltaTime()));
+        PollServer(static_cast<float>(passed));
+        ShowHintIfIdle(static_cast<float>(engine::Clock::deltaTime()));
     }
     GuideMouseControl::inst().UpdateMouse();
-    if (engine::Device::pointerReleased() || (canInput && std::exchange(m_isLineReady, false))) onPieceMouseUp();
-    // A line that was sent stays until it is played, unless it didn't arrive.
-    if (canInput && !startLine && m_way) m_way->hide();
+    if (engine::Device::wasPointerReleased() || (canInput && std::exchange(m_isLineReady, false))) onPieceMouseUp();
+    // Hide a line that is no longer being drawn. While canInput is false, a line that was sent stays until it is
+    // played.
+    if (canInput && !startLine && m_ribbon) m_ribbon->hide();
 }
 
-void GamePlayController::Poll(float seconds) {
+void GamePlayController::PollServer(float seconds) {
     constexpr float interval = 3;
     m_RefreshCD += seconds;
     if (m_RefreshCD <= interval) return;
@@ -71,8 +72,8 @@ void GamePlayController::Poll(float seconds) {
     PvpDataProxy::inst().FightRefreshRqst();
 }
 
-// Beginners who hesitate are shown a line, once a turn.
-void GamePlayController::OfferHint(float seconds) {
+// Shows a line to beginners who hesitate, once a turn.
+void GamePlayController::ShowHintIfIdle(float seconds) {
     constexpr int beginnersRank = 3;
     constexpr float hesitation = 5;
     if (gameDataPorx::inst()._data.rank > beginnersRank) return;
@@ -97,9 +98,10 @@ void GamePlayController::initGameBoard() {
         ui->ResumeExtraTime(isLocal ? 0 : round);
     }
     SetDelayTime(round, false);
-    // The first question waits until the round has begun: whoever may draw before that would lose his line to it.
+    // Restart the polling interval, so that the first poll follows the beginning of the round. Otherwise the player
+    // could draw a line too early, and lose it when the round begins.
     m_MoveTipTime = m_RefreshCD = 0;
-    m_UpdatedAt = engine::Clock::withPauses();
+    m_UpdatedAt = engine::Clock::realSeconds();
     firstcanInput = canInput = startLine = m_isTurnShown = m_isLineReady = false;
     OperatingpiecesLine.clear();
     GuideMouseControl::inst().SetMouseEnable(false);
@@ -142,8 +144,8 @@ void GamePlayController::SetBattleBg() {
 }
 
 void GamePlayController::changeCamp(CampType camp, int currBouts) {
-    // A finger that is still down from the last turn draws nothing in this one.
-    if (startLine) LetGo();
+    // Cancel a line that the player was still drawing when the last turn ended.
+    if (startLine) CancelDrawing();
     OperatingpiecesLine.clear();
     ShowWay({});
     PvpDataProxy& fight = PvpDataProxy::inst();
@@ -203,20 +205,20 @@ void GamePlayController::OpenResult(bool isWin) {
     m_listening.stop();
 }
 
-static void show(const engine::Ref<engine::Node>& effect, bool on) {
+static void setEffectActive(const engine::Ref<engine::Node>& effect, bool on) {
     if (effect) effect->setActive(on);
 }
 void GamePlayController::OpenBattleShadow() {
-    show(m_Outline, true), show(m_OutlineCamrea, true);
+    setEffectActive(m_Outline, true), setEffectActive(m_OutlineCamrea, true);
 }
 void GamePlayController::CloseBattleShadow() {
-    show(m_Outline, false), show(m_OutlineCamrea, false);
+    setEffectActive(m_Outline, false), setEffectActive(m_OutlineCamrea, false);
 }
 void GamePlayController::OpenBattleBloom() {
-    show(m_Bloom, true);
+    setEffectActive(m_Bloom, true);
 }
 void GamePlayController::CloseBattleBloom() {
-    show(m_Bloom, false);
+    setEffectActive(m_Bloom, false);
 }
 
 OFFER_FIELD(GamePlayController::ui);

@@ -13,25 +13,25 @@ class Sprite;
 class LineRibbon;
 class playui;
 
-// Drives a battle: takes the player's line, polls the server, plays the rounds that come, and tells the battle's
-// screen.
+// Controls a battle: takes the line that the player draws, polls the server, plays the events of each round and updates
+// the battle's screen.
 class GamePlayController : public SingletonMono<GamePlayController>, public IGameSystem {
   public:
-    static inline bool isInBattle = false;  // a fight is on the board
+    static inline bool isInBattle = false;  // whether a fight is on the board
 
-    bool canInput = false;       // a line may be started
-    bool firstcanInput = false;  // input was opened in this round
-    engine::Ref<playui> ui;      // the battle's screen, or none
+    bool canInput = false;       // the player may draw a line
+    bool firstcanInput = false;  // input was already opened once in this round
+    engine::Ref<playui> ui;      // the battle's screen, or null
     engine::Ref<engine::Sprite> BoardMid, BoardTop, BoardBtm, offPressSpr;
     engine::Ref<engine::Node> m_Bloom, m_Outline, m_OutlineCamrea;
-    int m_GuideLineIndex = 0;     // guided lines so far
-    bool m_25GuideIndex = false;  // the guide has told of the first skill piece on a line
-    bool isPressInGuide = false;  // the guide began the line
+    int m_GuideLineIndex = 0;     // number of tutorial lines shown so far
+    bool m_25GuideIndex = false;  // the tutorial has explained the first line with a skill piece
+    bool isPressInGuide = false;  // the tutorial shows a line, and only that line is accepted
 
     void OnEnter() override;
     void OnExit() override;
     void OnUpdate() override;
-    // Ends what is being played, with the events that wait.
+    // Stops the event that is being played, and discards those that wait.
     void StopAllEvent();
     void SetBattleBg();
     void changeCamp(CampType camp, int currBouts);
@@ -42,7 +42,8 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void onAttackRspd(std::vector<AttackRspd> list);
     void OperatingRspd(const ::OperatingRspd& rspd);
 
-    // Costly effects; the camera switches them off where they make the game slow.
+    // Costly effects: the outline around heroes (called shadow here) and the bloom. AlignCamera::CheckFPS() switches
+    // them off if they make the game slow.
     void OpenBattleShadow();
     void CloseBattleShadow();
     void OpenBattleBloom();
@@ -51,14 +52,14 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void onPieceMouseDown(piecesprite* view);
     void onPieceMouseEnter(piecesprite* view);
     void onPieceResetSize();
-    // The way of a line through these pieces, whoever draws it. None: nothing.
+    // Shows the path of a line that either player draws. An empty line hides it.
     void ShowWay(const std::vector<engine::Ref<piecesprite>>& line);
-    // The player's turn has run out, whatever his finger still draws.
+    // Ends the input when the turn's time is up. A line that the player is still drawing is sent if it is long enough.
     void TimeIsUp();
-    // The player has drawn over it.
+    // Returns whether the line that the player is drawing contains this piece.
     bool IsOnLine(const piecesprite* view) const;
 
-    // The guided lines of the tutorial.
+    // Lines that the tutorial shows and the player has to repeat.
     void SetGuidePieceLight();
     void CheckSelfGuide(const std::string& text);
     void HideSelfGuide();
@@ -69,15 +70,16 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void StartBattleEvent();
     engine::Routine RefreshRoundEvent();
     void OpenResult(bool isWin);
-    void Poll(float seconds);
-    void OfferHint(float seconds);
+    void PollServer(float seconds);
+    void ShowHintIfIdle(float seconds);
     void onPieceMouseUp();
-    // Now, or as soon as the server has opened the turn that the screen shows already.
-    bool mayDraw() const;
-    void Extend(piecesprite* view);
-    void CutBack(piecesprite* view);
-    void LetGo();
-    bool RefusedByGuide();
+    // Returns whether the player may draw a line. They can start when the screen announces their turn, even if the
+    // server hasn't opened it yet.
+    bool canDraw() const;
+    void ExtendLine(piecesprite* view);
+    void ShortenLineTo(piecesprite* view);
+    void CancelDrawing();
+    bool IsRefusedByGuide();
     void SendLine();
     bool checkBorder(piecesprite* view);
     void CheckPieceGrey(piecesprite* view);
@@ -87,16 +89,16 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     bool GuideMoveTrue(piecesprite* view);
     bool GuideMoveFirstTrue(piecesprite* first, piecesprite* last);
     void ShowGuidedLine(const std::vector<engine::Vec3>& line);
-    void TellToFollowTheHand();
+    void ShowFollowHandTip();
 
     float m_RefreshCD = 0, m_MoveTipTime = 0;
     double m_UpdatedAt = 0;
     bool m_IsShowTipMove = false;
     bool startLine = false;
-    bool m_isTurnShown = false;  // the player's turn has been announced on this board
-    bool m_isLineReady = false;  // a line that was drawn before the server took any
+    bool m_isTurnShown = false;  // the screen has announced the player's turn
+    bool m_isLineReady = false;  // a finished line waits until the server opens the turn
     PieceType currSelectPieceType = PieceType::pieceEmpty;
     std::vector<engine::Ref<piecesprite>> OperatingpiecesLine, tempList;
-    engine::Ref<piecesprite> m_tapped;  // where the finger came down
-    engine::Ref<LineRibbon> m_way;
+    engine::Ref<piecesprite> m_tapped;  // the piece on which the finger went down
+    engine::Ref<LineRibbon> m_ribbon;
 };

@@ -1,4 +1,4 @@
-// The lines that the opening fight shows: a hand draws them, and only they are accepted.
+// Lines that the tutorial shows. A hand draws the line, and the player has to repeat it.
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/pieces_spawn.h"
@@ -17,7 +17,7 @@
 
 using engine::Vec3;
 
-// The four lines of the opening fight, cell by cell.
+// The four lines of the tutorial's first fight, as columns and rows.
 static const std::vector<Vec3> guidedLines[] = {
     {{4, 2}, {3, 2}, {2, 2}, {2, 1}, {2, 0}},
     {{1, 3}, {2, 2}, {2, 1}, {2, 0}, {3, 0}, {4, 0}},
@@ -25,19 +25,19 @@ static const std::vector<Vec3> guidedLines[] = {
     {{1, 4}, {2, 4}, {2, 3}, {1, 2}, {1, 1}, {2, 1}, {3, 0}, {3, 1}, {4, 1}, {4, 2}, {4, 3}},
 };
 
-static bool standsOn(const piecesprite* view, Vec3 cell) {
+static bool isOnCell(const piecesprite* view, Vec3 cell) {
     return view && view->point_x == static_cast<int>(cell.x) && view->point_y == static_cast<int>(cell.y);
 }
 
 bool GamePlayController::GuideMoveTrue(piecesprite* view) {
     for (const auto& line : guidedLines)
-        if (standsOn(view, line.front())) return true;
+        if (isOnCell(view, line.front())) return true;
     return false;
 }
 
 bool GamePlayController::GuideMoveFirstTrue(piecesprite* first, piecesprite* last) {
     for (const auto& line : guidedLines)
-        if (standsOn(first, line.front()) && standsOn(last, line.back())) return true;
+        if (isOnCell(first, line.front()) && isOnCell(last, line.back())) return true;
     return false;
 }
 
@@ -45,7 +45,7 @@ void GamePlayController::RestGuidePieces() {
     m_GuideLineIndex = 0;
 }
 
-// Lights the line's first piece, puts the screen's pointer on it and lets the hand draw.
+// Selects the line's first piece, moves the tutorial's pointer to it, and lets the hand draw the line.
 void GamePlayController::ShowGuidedLine(const std::vector<Vec3>& line) {
     piecesprite* first = GameBoardService::inst().GetPiecespriteByPos(static_cast<int>(line.front().x),
                                                                       static_cast<int>(line.front().y));
@@ -71,7 +71,7 @@ void GamePlayController::SetGuidePieceLight() {
             ShowGuidedLine(guidedLines[m_GuideLineIndex++]);
         return;
     }
-    if (!fight.GuideMovelists || guide.isPast(GuideStep::lastDealtLine)) return;
+    if (!fight.GuideMovelists || guide.isPast(GuideStep::lastSuggestedLine)) return;
     std::vector<Vec3> line;
     if (const auto cells = BoardCell::ParseList(fight.GuideMovelists->moveList))
         for (const BoardCell& one : *cells) line.push_back({static_cast<float>(one.x), static_cast<float>(one.y), 0});
@@ -89,7 +89,7 @@ void GamePlayController::CheckSelfGuide(const std::string& text) {
     ui->mView->m_guidetip->typeOut(0.05);
 }
 
-void GamePlayController::TellToFollowTheHand() {
+void GamePlayController::ShowFollowHandTip() {
     static const TextId likeTheHand = 70031;
     if (canInput) CheckSelfGuide(likeTheHand);
 }

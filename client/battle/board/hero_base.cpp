@@ -1,4 +1,4 @@
-// How a hero's model lives: born, idle, hit, fallen, and what buffs make of it.
+// Animations and buffs of a hero's model. Its attacks are in hero_attacks.cpp.
 #include "client/battle/board/hero_base.h"
 
 #include <algorithm>
@@ -20,9 +20,9 @@
 using engine::Node;
 using engine::Vec3;
 
-static constexpr const char* dissolved = "_DissolveAmount";
+static constexpr const char* dissolveAmount = "_DissolveAmount";
 
-static const Heroconfig& rowOf(int hero) {
+static const Heroconfig& heroRow(int hero) {
     static const Heroconfig none;
     const Heroconfig* row = HeroconfigManager::Instance().GetConfig(hero);
     return row ? *row : none;
@@ -36,17 +36,17 @@ void HeroBase::start() {
 
 engine::Figure* HeroBase::figure() const {
     PATCHABLE(HeroBase::figure);
-    return node()->getInChildren<engine::Figure>(true);
+    return node()->findInTree<engine::Figure>(true);
 }
 
 void HeroBase::SetWhole() {
     PATCHABLE(HeroBase::SetWhole);
-    if (engine::Figure* body = figure()) body->setFloat(dissolved, 0);
+    if (engine::Figure* body = figure()) body->setFloat(dissolveAmount, 0);
 }
 
 void HeroBase::PlayHeroAnima(const std::string& trigger) {
     PATCHABLE(HeroBase::PlayHeroAnima, trigger);
-    if (!mAnimator) mAnimator = node()->getInChildren<engine::Animator>();
+    if (!mAnimator) mAnimator = node()->findInTree<engine::Animator>();
     if (!mAnimator) return;
     mAnimator->setEnabled(true);
     mAnimator->setTrigger(trigger);
@@ -57,7 +57,7 @@ void HeroBase::ResetShadowPos() {
     if (!m_Shadow) m_Shadow = node()->child("shadow");
     Node* holder = node()->parent() ? node()->parent()->parent() : nullptr;
     if (!m_Shadow || !holder) return;
-    // Flat on the ground, whatever way the model is turned.
+    // Keep the shadow flat on the ground, whichever way the model is turned.
     m_Shadow->setParent(holder, true);
     m_Shadow->setLocalPosition({0, 0, 1});
     m_Shadow->setLocalEuler({});
@@ -68,7 +68,7 @@ void HeroBase::ResetShadowPos() {
 
 void HeroBase::onBirth() {
     PATCHABLE(HeroBase::onBirth);
-    if (GamePlayController::isInBattle) MusicManager::inst().PlaySound(rowOf(heroid).sound_stand);
+    if (GamePlayController::isInBattle) MusicManager::inst().PlaySound(heroRow(heroid).sound_stand);
     SetWhole();
     m_IsIceState = false;
     if (mAnimator) mAnimator->setEnabled(true);
@@ -95,18 +95,17 @@ void HeroBase::PlaySkillAnimator(int action) {
 
 void HeroBase::onAttack() {
     PATCHABLE(HeroBase::onAttack);
-    MusicManager::inst().PlaySound(rowOf(heroid).sound_atk);
+    MusicManager::inst().PlaySound(heroRow(heroid).sound_atk);
     PlayHeroAnima("IsAtk");
 }
 
-// What the attacker's blow leaves on this hero.
 void HeroBase::ShowHit(int atkHero, Node* at) {
     PATCHABLE(HeroBase::ShowHit, atkHero, at);
     const Hero* attacker = atkHero > 0 ? HerosInfo::inst().getHeroInfoByID(atkHero) : nullptr;
     if (!attacker || !at) return;
-    Node* hit = effects::take(atkHero, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node());
+    Node* hit = effects::spawn(atkHero, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node());
     hit->setPosition(at->position());
-    effects::raise(hit);
+    effects::drawOnTop(hit);
     piecesSpawn::inst().RecHeroObjects(atkHero, hit, FightRecType::HeroBeHitFx, 2);
 }
 
@@ -123,7 +122,7 @@ engine::Routine HeroBase::onHit(int atkHero, engine::Ref<Node> at, int skillId) 
 void HeroBase::onDie(int atkHero, Node* at) {
     PATCHABLE(HeroBase::onDie, atkHero, at);
     if (mAnimator) mAnimator->setEnabled(true);
-    MusicManager::inst().PlaySound(rowOf(heroid).sound_death);
+    MusicManager::inst().PlaySound(heroRow(heroid).sound_death);
     PlayHeroAnima("IsDie");
     RemoveHeroAllBUff();
     ShowHit(atkHero, at);
@@ -137,7 +136,7 @@ engine::Routine HeroBase::SetDeath() {
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
     co_await engine::Seconds(assets ? assets->delayDieTime : 0);
     for (float gone = 0.01f; gone <= 1; gone += 0.01f) {
-        if (engine::Figure* body = figure()) body->setFloat(dissolved, gone);
+        if (engine::Figure* body = figure()) body->setFloat(dissolveAmount, gone);
         co_await engine::Seconds(0.01);
     }
 }
@@ -153,10 +152,10 @@ void HeroBase::AddBuff(int id, Node* at) {
     if (effect) {
         effects::replay(effect);
     } else if (assets) {
-        effect = effects::take(id, FightRecType::HeroBuff, assets->buffPrefab, node());
+        effect = effects::spawn(id, FightRecType::HeroBuff, assets->buffPrefab, node());
         TurnBuffsToViewer();
         effect->setLocalScale({1, 1, 1});
-        effects::lift(effect);
+        effects::drawAboveHeroes(effect);
         m_AllBuffId.push_back(id);
     } else {
         m_BuffDic.erase(id);
@@ -167,11 +166,11 @@ void HeroBase::AddBuff(int id, Node* at) {
 void HeroBase::TurnBuffsToViewer() {
     PATCHABLE(HeroBase::TurnBuffsToViewer);
     const Vec3 turned = node()->localEuler();
-    const bool looksHere = std::abs(turned.y) > 90;
+    const bool facesViewer = std::abs(turned.y) > 90;
     for (const auto& [id, effect] : m_BuffDic) {
         if (!effect) continue;
         effect->setLocalEuler(turned * -1);
-        effect->setLocalPosition({0, 0, looksHere ? 0.5f : -0.5f});
+        effect->setLocalPosition({0, 0, facesViewer ? 0.5f : -0.5f});
     }
 }
 
@@ -179,7 +178,7 @@ void HeroBase::SetNewMaterial() {
     PATCHABLE(HeroBase::SetNewMaterial);
     engine::Figure* body = figure();
     if (!body || !body->setShader("Card/c_ice")) return;
-    if (!mAnimator) mAnimator = node()->getInChildren<engine::Animator>();
+    if (!mAnimator) mAnimator = node()->findInTree<engine::Animator>();
     if (mAnimator) mAnimator->setEnabled(false);
     m_IsIceState = true;
 }
@@ -191,11 +190,11 @@ void HeroBase::RemoveBuff(int id) {
         if (engine::Figure* body = figure()) body->setShader("DG/toon");
     }
     if (mAnimator && !m_IsIceState) mAnimator->setEnabled(true);
-    const auto known = m_BuffDic.find(id);
-    if (known == m_BuffDic.end()) return;
+    const auto existing = m_BuffDic.find(id);
+    if (existing == m_BuffDic.end()) return;
     std::erase(m_AllBuffId, id);
-    piecesSpawn::inst().RecHeroObjects(id, known->second, FightRecType::HeroBuff, 0);
-    m_BuffDic.erase(known);
+    piecesSpawn::inst().RecHeroObjects(id, existing->second, FightRecType::HeroBuff, 0);
+    m_BuffDic.erase(existing);
 }
 
 void HeroBase::RemoveHeroAllBUff() {

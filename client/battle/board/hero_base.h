@@ -15,7 +15,7 @@ class Figure;
 }  // namespace engine
 class piecesprite;
 
-// A hero's model: how he is born, stands, strikes, is hit and falls. Pooled by hero id.
+// The model of a hero, with its animations, attacks, hits and buffs. Models are pooled by hero id.
 class HeroBase : public engine::Behaviour {
   public:
     HeroBase() { constructed(this); }
@@ -29,13 +29,14 @@ class HeroBase : public engine::Behaviour {
     void ResetShadowPos();
     void onBirth();
     void onStandBy();
-    void PlaySkillAnimator(int action);  // 1: the attack's pose
+    void PlaySkillAnimator(int action);  // 1: attack
     void onAttack();
     engine::Routine onHit(int atkHero, engine::Ref<engine::Node> at, int skillId);
     void onDie(int atkHero, engine::Node* at);
     void onAddHp() {}
 
-    // Turn, strike, turn back. The first one is pictures only, the others bring the damage along.
+    // Show the hero's attack: turn to the target, attack, turn back. HeroAttack() only shows it. The others also show
+    // the damage.
     engine::Routine HeroAttack(CampType camp, int index, int hp, int skillId, engine::Ref<piecesprite> view);
     engine::Routine HeroKDEAttacks(AttackRspd data, CampType camp, engine::Ref<piecesprite> view);
     void HeroAttacks(const AttackRspd& data, CampType camp, piecesprite* view);
@@ -44,7 +45,7 @@ class HeroBase : public engine::Behaviour {
     void AddBuff(int id, engine::Node* at);
     void RemoveBuff(int id);
     void RemoveHeroAllBUff();
-    // Whichever way he looks by now, what stays on him is seen before him.
+    // Places the effects of buffs in front of the model, whichever way it is turned.
     void TurnBuffsToViewer();
 
   protected:
@@ -59,7 +60,7 @@ class HeroBase : public engine::Behaviour {
     void SetNewMaterial();
     void FreeShadow();
     void StandUpright(piecesprite* view);
-    void Land(const AttackRspd& blow);
+    void Land(const AttackRspd& attack);
 
     std::map<int, engine::Ref<engine::Node>> m_BuffDic;
     std::vector<int> m_AllBuffId;

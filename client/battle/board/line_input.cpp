@@ -1,4 +1,4 @@
-// The finger on the board: a line through pieces of one colour, in the own half, from neighbour to neighbour.
+// Touch input on the board: the player draws a line through neighbouring pieces of one colour in their own half.
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -43,15 +43,15 @@ static bool isWild(const piecesprite* view) {
 static bool hasSkill(const piecesprite* view) {
     return isSkill(view->color());
 }
-// The skill that a line through this piece sets free; 0 for none.
-static int skillOf(const piecesprite* view) {
+// Returns the skill that a line through this piece activates, or 0.
+static int skillOnLine(const piecesprite* view) {
     if (!hasSkill(view) || isWild(view)) return 0;
     const Piece* piece = PiecesInfo::inst().GetPiecInfoBySkill(static_cast<int>(view->color()));
     return piece ? piece->buffSkillID : 0;
 }
 
-// Who a hero is and what he can do, and what a wild piece is good for.
-static std::string wordsOn(const piecesprite& view) {
+// Returns the text for a tap on a piece: a hero's name and skill, or the use of a wild piece. Empty for other pieces.
+static std::string describePiece(const piecesprite& view) {
     static const TextId fitsAll = 70023;
     const pieceHeroData* hero = PvpDataProxy::inst().getPieceHeroDataBypos(view.point_x, view.point_y);
     if (!hero) return isWild(&view) ? fitsAll : std::string();
@@ -60,19 +60,19 @@ static std::string wordsOn(const piecesprite& view) {
     return skill ? UIHepler::GetString(row->name) + "\n" + UIHepler::GetString(skill->describle) : "";
 }
 
-static const char* nameOf(PieceType colour) {
+static const char* colourName(PieceType colour) {
     constexpr const char* names[] = {"pieceCommon", "pieceGreen", "pieceRed", "pieceBlue", "pieceYellow", "pieceEmpty"};
     return names[static_cast<size_t>(colour)];
 }
 
-// The tone rises with the line.
-static void playPick(size_t length) {
+// Plays a tone that rises with the line's length.
+static void playPickSound(size_t length) {
     const std::string number = std::to_string(std::min<size_t>(length, 25));
     MusicManager::inst().PlaySound(length < 10 ? "pick_0" + number : "pick_" + number);
 }
 
 template <class Do>
-static void eachOwnPiece(Do act) {
+static void forEachOwnPiece(Do act) {
     for (int y = 0; y < rowsOfHalf; ++y)
         for (int x = 0; x < GameBoardService::horizontal_count; ++x)
             if (piecesprite* view = GameBoardService::inst().GetPiecespriteByPos(x, y)) act(view);
@@ -86,7 +86,7 @@ bool GamePlayController::IsOnLine(const piecesprite* view) const {
     return startLine && contains(OperatingpiecesLine, view);
 }
 
-bool GamePlayController::mayDraw() const {
+bool GamePlayController::canDraw() const {
     return canInput || (m_isTurnShown && !firstcanInput && PvpDataProxy::inst().isSelfCamp());
 }
 
@@ -97,17 +97,17 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     else
         BattleMainSys::inst().HideSkillInfoView();
     if (fight.m_IsShowGiveUp || fight.m_CurChooseHeroData.isChoosing > 0) return;
-    if (isPressInGuide && !contains(tempList, view)) return TellToFollowTheHand();
+    if (isPressInGuide && !contains(tempList, view)) return ShowFollowHandTip();
     m_tapped = view;
     if (!fight.isSelfCamp() && GuideSys::inst().hasRivals())
         FloatTipsController::inst().ShowTips(UIHepler::GetString(notYourTurn));
     else if (GuideSys::inst().isOpeningFight() && !GuideMoveTrue(view))
-        return TellToFollowTheHand();
-    if (!mayDraw()) return;
-    // Who draws anew before the server took the first line has thought better of it.
+        return ShowFollowHandTip();
+    if (!canDraw()) return;
+    // The player changed their mind: drop the line that still waits for the server.
     const bool isOwnHalf = GameBoardService::inst().checkpieceCamp(view) == CampType::Camp_A;
-    if (m_isLineReady && isOwnHalf) LetGo();
-    Logger::LogFormat("选中棋子类型： type = {0}", nameOf(view->type()));
+    if (m_isLineReady && isOwnHalf) CancelDrawing();
+    Logger::LogFormat("选中棋子类型： type = {0}", colourName(view->type()));
     if (startLine) return;
     OperatingpiecesLine.clear();
     if (!fight.isSelfCamp()) return;
@@ -119,9 +119,9 @@ void GamePlayController::onPieceMouseDown(piecesprite* view) {
     CheckPieceGrey(view);
     onFirstPiece();
     m_IsShowTipMove = false;
-    // The guide's own hand waits for a second try.
+    // Hide the hand, but not while the tutorial shows a line: the player may need to see it again.
     if (!isPressInGuide) GuideMouseControl::inst().SetMouseEnable(false);
-    Extend(view);
+    ExtendLine(view);
 }
 
 PieceType colourOf(const std::vector<Ref<piecesprite>>& line) {
@@ -130,60 +130,60 @@ PieceType colourOf(const std::vector<Ref<piecesprite>>& line) {
 }
 
 void GamePlayController::ShowWay(const std::vector<Ref<piecesprite>>& line) {
-    if (!m_way && !line.empty()) m_way = LineRibbon::create();
-    if (!m_way) return;
-    if (line.empty()) return m_way->hide();
+    if (!m_ribbon && !line.empty()) m_ribbon = LineRibbon::create();
+    if (!m_ribbon) return;
+    if (line.empty()) return m_ribbon->hide();
     std::vector<engine::Vec3> middles;
     for (const Ref<piecesprite>& one : line)
         if (one) middles.push_back(one->node()->localPosition());
     const PieceType colour = colourOf(line);
-    m_way->lead(std::move(middles), colour);
-    m_way->markEnd(line.size() >= shortestLine && colour != PieceType::pieceCommon);
+    m_ribbon->setPath(std::move(middles), colour);
+    m_ribbon->markEnd(line.size() >= shortestLine && colour != PieceType::pieceCommon);
 }
 
-void GamePlayController::Extend(piecesprite* view) {
+void GamePlayController::ExtendLine(piecesprite* view) {
     view->Selected(true);
     OperatingpiecesLine.emplace_back(view);
     view->SetLine();
-    playPick(OperatingpiecesLine.size());
+    playPickSound(OperatingpiecesLine.size());
     CheckPiecesPower(view);
     ShowWay(OperatingpiecesLine);
 }
 
-// Back to a piece that the line has passed already.
-void GamePlayController::CutBack(piecesprite* view) {
+// Shortens the line so that it ends at a piece that it already contains.
+void GamePlayController::ShortenLineTo(piecesprite* view) {
     while (!OperatingpiecesLine.empty() && OperatingpiecesLine.back().get() != view) {
         const Ref<piecesprite> last = OperatingpiecesLine.back();
         OperatingpiecesLine.pop_back();
         if (!last) continue;
         last->Selected(false);
         last->CancelLine();
-        if (const int skill = skillOf(last); skill > 0 && ui) ui->RemoveItemMoveSkill(skill);
-        playPick(OperatingpiecesLine.size());
+        if (const int skill = skillOnLine(last); skill > 0 && ui) ui->RemoveItemMoveSkill(skill);
+        playPickSound(OperatingpiecesLine.size());
     }
     CheckPiecesPower(view);
     ShowWay(OperatingpiecesLine);
 }
 
 void GamePlayController::onPieceMouseEnter(piecesprite* view) {
-    if (view != m_tapped.get()) m_tapped = nullptr;  // a finger that moves on asks nothing
-    if (!mayDraw() || !startLine || m_isLineReady) return;
+    if (view != m_tapped.get()) m_tapped = nullptr;  // a finger that moves on isn't a tap
+    if (!canDraw() || !startLine || m_isLineReady) return;
     const bool fits =
         view->type() == currSelectPieceType || isWild(view) || currSelectPieceType == PieceType::pieceCommon;
     if (fits) {
-        const bool known = contains(OperatingpiecesLine, view);
-        const bool joins = !known && checkBorder(view) && view->GetCamp();
-        // After wild pieces alone, the first coloured one that the finger meets says what the line is made of.
+        const bool isOnLine = contains(OperatingpiecesLine, view);
+        const bool joins = !isOnLine && checkBorder(view) && view->GetCamp();
+        // A line that began with wild pieces gets the colour of the first coloured piece.
         if (currSelectPieceType == PieceType::pieceCommon && !isWild(view)) {
             currSelectPieceType = view->type();
             tempList.clear();
             CheckPieceGrey(view);
             onFirstPiece();
         }
-        if (known)
-            CutBack(view);
+        if (isOnLine)
+            ShortenLineTo(view);
         else if (joins)
-            Extend(view);
+            ExtendLine(view);
     }
     if (OperatingpiecesLine.size() < 2) return;
     BattleMainSys::inst().HideSkillInfoView();
@@ -196,7 +196,7 @@ bool GamePlayController::checkBorder(piecesprite* view) {
     return std::max(dx, dy) == 1;
 }
 
-// All pieces that a line from here can reach.
+// Collects all pieces that a line from this one can reach.
 void GamePlayController::CheckPieceGrey(piecesprite* view) {
     tempList.emplace_back(view);
     for (int x = view->point_x - 1; x <= view->point_x + 1; ++x) {
@@ -210,20 +210,20 @@ void GamePlayController::CheckPieceGrey(piecesprite* view) {
 
 void GamePlayController::onFirstPiece() {
     if (currSelectPieceType == PieceType::pieceCommon) return;
-    eachOwnPiece([this](piecesprite* view) {
+    forEachOwnPiece([this](piecesprite* view) {
         if (contains(tempList, view)) return;
         view->setGray(true);
         view->Selected(false);
     });
 }
 
-// What the line would bring: the hero's strength, and the skills on it.
+// Shows what the line would bring: the hero's hit points and the skills of its pieces.
 void GamePlayController::CheckPiecesPower(piecesprite* view) {
     if (!ui || !view) return;
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const int length = static_cast<int>(OperatingpiecesLine.size());
     int shown = 0;
-    const PieceType colour = colourOf(OperatingpiecesLine);  // the finger may have met another and gone back
+    const PieceType colour = colourOf(OperatingpiecesLine);  // may differ from currSelectPieceType after going back
     if (OperatingpiecesLine.size() >= shortestLine && colour != PieceType::pieceCommon) {
         const OneHero* hero = fight.GetSelfBattleHeroByColor(static_cast<int>(colour));
         shown = hero && GuideSys::inst().showsPower() ? hero->combat * length : length;
@@ -234,10 +234,10 @@ void GamePlayController::CheckPiecesPower(piecesprite* view) {
     ui->ShowPieceTip(shown);
     ui->PlacePieceTip(*view, currSelectPieceType);
     for (const Ref<piecesprite>& one : OperatingpiecesLine) {
-        const int skill = one ? skillOf(one) : 0;
+        const int skill = one ? skillOnLine(one) : 0;
         if (skill <= 0) continue;
-        // The guide speaks of the first one: nothing else covers the board then.
-        if (GuideSys::inst().isAt(GuideStep::lastDealtLine) && !std::exchange(m_25GuideIndex, true)) {
+        // Show nothing else while the tutorial explains the first skill piece.
+        if (GuideSys::inst().isAt(GuideStep::lastSuggestedLine) && !std::exchange(m_25GuideIndex, true)) {
             BattleMainSys::inst().HideSkillInfoView();
             return ui->ShowPieceTip(0);
         }
@@ -256,39 +256,40 @@ void GamePlayController::SetShowOffPress(bool isShow, engine::Node* at) {
 
 void GamePlayController::onPieceMouseUp() {
     SetShowOffPress(false, nullptr);
-    // A tap asks what a piece does, and the answer takes longer to read. Those that begin most lines, heroes and wild
-    // pieces, answer only now.
-    SkillInfoTipView* told = uiWindowManager::inst().Showing<SkillInfoTipView>();
+    // A tap shows what a piece does. Skill pieces have shown it since the finger went down; their text now stays for a
+    // while. Heroes and wild pieces show it only now, because most lines begin with them.
+    SkillInfoTipView* skillInfo = uiWindowManager::inst().Showing<SkillInfoTipView>();
     const Ref<piecesprite> tapped = std::exchange(m_tapped, {});
     const bool isTap = !startLine || OperatingpiecesLine.size() < 2;
     const bool isAsked =
         tapped && isTap && !isPressInGuide && GuideSys::inst().isOpeningOver() && !PvpDataProxy::inst().isOver;
-    if (told && isTap)
-        told->StayForAWhile();
-    else if (const std::string words = isAsked ? wordsOn(*tapped) : ""; !words.empty())
+    if (skillInfo && isTap)
+        skillInfo->StayForAWhile();
+    else if (const std::string words = isAsked ? describePiece(*tapped) : ""; !words.empty())
         BattleMainSys::inst().OpenPieceInfoView(words, tapped.get());
     else
         BattleMainSys::inst().HideSkillInfoView();
-    if (!mayDraw() || !startLine) {
+    if (!canDraw() || !startLine) {
         if (ui) ui->ShowPieceTip(0);
         return;
     }
     std::erase_if(OperatingpiecesLine, [](const Ref<piecesprite>& one) { return !one; });
     if (OperatingpiecesLine.size() < shortestLine || colourOf(OperatingpiecesLine) == PieceType::pieceCommon) {
         if (isPressInGuide && OperatingpiecesLine.size() == 2)
-            TellToFollowTheHand();
+            ShowFollowHandTip();
         else if (OperatingpiecesLine.size() == 2)
             FloatTipsController::inst().ShowTips(UIHepler::GetString(tooShort));
-        return LetGo();
+        return CancelDrawing();
     }
-    // Who draws on behind the end of the line that he was shown has drawn that line. Another one stays, to be drawn on.
+    // The tutorial also accepts its line if the player drew on beyond its end: cut off the rest. A line that is refused
+    // stays, so that the player can continue it.
     const std::vector<Ref<piecesprite>> drawn = OperatingpiecesLine;
-    while (RefusedByGuide() && OperatingpiecesLine.size() > shortestLine) OperatingpiecesLine.pop_back();
-    if (RefusedByGuide()) {
+    while (IsRefusedByGuide() && OperatingpiecesLine.size() > shortestLine) OperatingpiecesLine.pop_back();
+    if (IsRefusedByGuide()) {
         OperatingpiecesLine = drawn;
         ShowWay({});
         if (ui) ui->ShowPieceTip(0);
-        TellToFollowTheHand();
+        ShowFollowHandTip();
         return onPieceResetSize();
     }
     m_isLineReady = !canInput;
@@ -297,8 +298,8 @@ void GamePlayController::onPieceMouseUp() {
     startLine = false;
 }
 
-// Too short: nothing happens, and the player may try again.
-void GamePlayController::LetGo() {
+// Cancels the line that is being drawn. The player may draw again.
+void GamePlayController::CancelDrawing() {
     onPieceResetSize();
     ShowWay({});
     startLine = m_isLineReady = false;
@@ -312,16 +313,16 @@ void GamePlayController::LetGo() {
 void GamePlayController::TimeIsUp() {
     if (!canInput) return;
     m_tapped = nullptr;
-    // A good line that the finger still holds counts.
+    // A line that the player is still drawing counts if it is long enough.
     if (startLine) onPieceMouseUp();
     if (!canInput) return;
-    if (startLine) LetGo();
+    if (startLine) CancelDrawing();
     MusicManager::inst().PlaySound("time_is_up");
     canInput = false;
     PvpDataProxy::inst().timeIsUp = true;
 }
 
-bool GamePlayController::RefusedByGuide() {
+bool GamePlayController::IsRefusedByGuide() {
     const int step = GuideSys::inst().m_CurGuideIndex;
     const bool guided = !GuideSys::inst().isPast(GuideStep::lastGuidedLine) && GameConfig::m_IsGuide &&
                         !PvpDataProxy::inst().m_IsPvpGuide && gameDataPorx::inst()._data.rank <= 2;
@@ -345,7 +346,7 @@ void GamePlayController::SendLine() {
         MusicManager::inst().PlaySound("MATCH");
     }
     canInput = m_IsShowTipMove = false;
-    firstcanInput = true;  // a guided turn takes a line before the server opens it, and no second one
+    firstcanInput = true;  // no second line, also if the tutorial took this one early
     GuideMouseControl::inst().SetMouseEnable(false);
     if (!ui) return;
     ui->ShowPieceTip(0);
@@ -358,7 +359,7 @@ void GamePlayController::onPieceResetSize() {
         view->Selected(false);
         view->CancelLine();
     };
-    if (!isPressInGuide) return eachOwnPiece(clear);
+    if (!isPressInGuide) return forEachOwnPiece(clear);
     for (size_t i = OperatingpiecesLine.size(); i-- > 1;)
         if (OperatingpiecesLine[i]) clear(OperatingpiecesLine[i]);
 }

@@ -15,7 +15,7 @@ using engine::Vec3;
 static constexpr int belowPieces = -2;
 static constexpr float unit = 100;
 
-// By PieceType: its dark edge and its face.
+// The ribbon's border and fill, by PieceType.
 struct RibbonColours {
     uint32_t edge, face;
 };
@@ -23,46 +23,46 @@ static constexpr RibbonColours ribbonColours[] = {
     {0x6744ab, 0xbfa0f5}, {0x3d9130, 0x97e077}, {0xb93c2b, 0xff9580}, {0x2a5fae, 0x79b5f5}, {0xcf7d0d, 0xffd75e}};
 
 LineRibbon* LineRibbon::create() {
-    auto* ribbon = engine::Node::create("line", GameBoardService::inst().node())->add<LineRibbon>();
+    auto* ribbon = engine::Node::create("line", GameBoardService::inst().node())->addBehaviour<LineRibbon>();
     ribbon->sortingOrder = belowPieces;
     return ribbon;
 }
 
-void LineRibbon::lead(std::vector<Vec3> way, PieceType colour) {
-    m_way = std::move(way);
+void LineRibbon::setPath(std::vector<Vec3> path, PieceType colour) {
+    m_path = std::move(path);
     m_colour = colour;
-    if (m_end && !m_way.empty()) m_end->setLocalPosition(m_way.back() + Vec3{0, 0, -0.1f});
+    if (m_end && !m_path.empty()) m_end->setLocalPosition(m_path.back() + Vec3{0, 0, -0.1f});
 }
 
 void LineRibbon::markEnd(bool on) {
     if (on && !m_end) m_end = engine::Templates::make(HerosInfo::inst().lineEndFx, node());
     if (!m_end) return;
     m_end->setActive(on);
-    if (!m_way.empty()) m_end->setLocalPosition(m_way.back() + Vec3{0, 0, -0.1f});
+    if (!m_path.empty()) m_end->setLocalPosition(m_path.back() + Vec3{0, 0, -0.1f});
 }
 
 void LineRibbon::hide() {
-    m_way.clear();
+    m_path.clear();
     markEnd(false);
 }
 
-// A bar with round ends, so that the next one joins it at any angle.
-static void bar(engine::Canvas& canvas, const Affine& toPixels, Vec3 from, Vec3 to, float width, Color color) {
-    const Vec3 way = to - from;
-    const float length = way.length() * unit, angle = std::atan2(way.y, way.x) * 57.29578f;
+// Round ends let the next segment join at any angle.
+static void drawSegment(engine::Canvas& canvas, const Affine& toPixels, Vec3 from, Vec3 to, float width, Color color) {
+    const Vec3 line = to - from;
+    const float length = line.length() * unit, angle = std::atan2(line.y, line.x) * 57.29578f;
     canvas.setTransform(toPixels * Affine::translation(from.x, from.y) * Affine::rotation(angle) *
                         Affine::scaling(1 / unit, -1 / unit));
     canvas.rectangle({-width / 2, -width / 2, length + width, width}, color, width / 2);
 }
 
 void LineRibbon::draw(engine::Canvas& canvas, const Affine& toPixels) {
-    if (m_way.size() < 2) return;
+    if (m_path.size() < 2) return;
     const RibbonColours& colours = ribbonColours[static_cast<size_t>(m_colour)];
     const struct {
         float width;
         Color color;
     } layers[] = {{92, Color::rgb(colours.edge)}, {76, Color::rgb(colours.face)}, {30, Color::rgb(0xfffdf6)}};
     for (const auto& layer : layers)
-        for (size_t i = 0; i + 1 < m_way.size(); ++i)
-            bar(canvas, toPixels, m_way[i], m_way[i + 1], layer.width, layer.color);
+        for (size_t i = 0; i + 1 < m_path.size(); ++i)
+            drawSegment(canvas, toPixels, m_path[i], m_path[i + 1], layer.width, layer.color);
 }

@@ -1,4 +1,5 @@
-// The longest line of a half: the rival's move in the opening fight, and a hint for a player who hesitates.
+// Finds the longest line on one half: the rival's move in the tutorial's first fight, or a hint for a player who
+// hesitates.
 #include <algorithm>
 
 #include "client/battle/board/game_board_service.h"
@@ -14,7 +15,7 @@ using board::columns;
 using board::half;
 
 namespace {
-// Follows lines of one colour from a cell on, neighbour after neighbour, and keeps the longest.
+// Finds the longest line of one colour that starts at a cell, by trying all neighbours.
 struct LineSearch {
     const Board& board;
     const int firstRow;
@@ -22,20 +23,20 @@ struct LineSearch {
     std::vector<int> line = {}, longest = {};
     int steps = 0;
 
-    bool joins(int x, int y) const {
+    bool canContinue(int x, int y) const {
         if (x < 0 || x >= columns || y < firstRow || y >= firstRow + half) return false;
         const auto& cell = board[static_cast<size_t>(x)][static_cast<size_t>(y)];
         return cell && (cell->colorType == PieceType::pieceCommon || static_cast<int>(cell->colorType) == colour);
     }
-    void follow(int x, int y) {
-        // A line this long is a good one, and time is short.
-        constexpr int stepsAtMost = 20000;
+    void extendLine(int x, int y) {
+        // Limit the search time. The longest line found until then is good enough.
+        constexpr int maxSteps = 20000;
         const int index = x + columns * y;
-        if (++steps > stepsAtMost || !joins(x, y) || std::ranges::count(line, index) > 0) return;
+        if (++steps > maxSteps || !canContinue(x, y) || std::ranges::count(line, index) > 0) return;
         line.push_back(index);
         if (line.size() > longest.size()) longest = line;
-        static constexpr int ways[][2] = {{-1, 0}, {-1, 1}, {-1, -1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}};
-        for (const auto& way : ways) follow(x + way[0], y + way[1]);
+        static constexpr int neighbours[][2] = {{-1, 0}, {-1, 1}, {-1, -1}, {0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}};
+        for (const auto& neighbour : neighbours) extendLine(x + neighbour[0], y + neighbour[1]);
         line.pop_back();
     }
 };
@@ -49,7 +50,7 @@ std::vector<int> LocalplayLogic::FindPieceLine(int type) {
     for (int i = 0; i < columns * half; ++i) {
         const int index = own ? i : 2 * columns * half - 1 - i;
         LineSearch search{fight.currPvpData.board, own ? 0 : half, type};
-        search.follow(index % columns, index / columns);
+        search.extendLine(index % columns, index / columns);
         if (search.longest.size() > best.size()) best.assign(search.longest.rbegin(), search.longest.rend());
     }
     return best;
@@ -57,7 +58,7 @@ std::vector<int> LocalplayLogic::FindPieceLine(int type) {
 
 void LocalplayLogic::SelectPieces() {
     PATCHABLE(LocalplayLogic::SelectPieces);
-    // The guide shows a line already, and no other one is accepted.
+    // The tutorial shows a line already, and accepts no other.
     if (PvpDataProxy::inst().isSelfCamp() && GamePlayController::inst().isPressInGuide) return;
     constexpr size_t shortest = 3;
     std::vector<int> best;
@@ -67,7 +68,7 @@ void LocalplayLogic::SelectPieces() {
     }
     PvpDataProxy& fight = PvpDataProxy::inst();
     if (!fight.isSelfCamp()) {
-        // Nothing to draw: the turn passes.
+        // Without a line for the rival, the turn passes to the player.
         if (best.empty()) return RoundBegan();
         std::vector<engine::Ref<piecesprite>> views;
         for (const int index : best) views.emplace_back(GameBoardService::inst().GetPiecesprite(index));

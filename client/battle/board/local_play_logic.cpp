@@ -1,4 +1,4 @@
-// The opening fight: the client decides it alone, on a board that deals its pieces in a fixed order.
+// The tutorial's first fight. It runs without the server, and new pieces come in a fixed order.
 #include <algorithm>
 
 #include "client/account/sdk_manager.h"
@@ -22,10 +22,10 @@
 
 using engine::Ref;
 
-static constexpr int framesToSettle = 30, framesToThink = 200;
+static constexpr int framesToSettle = 30, rivalThinkingFrames = 200;
 
-// The player fights with his own heroes, the baron with the first of each colour.
-static const Heroconfig* heroOf(PieceType colour, CampType camp) {
+// Returns the hero for a colour: the player's own one, or the first one in the table for the rival.
+static const Heroconfig* heroForColour(PieceType colour, CampType camp) {
     const auto& team = heroProxy::inst().HeroData.battleTeam.heroes;
     const auto own = team.find(static_cast<E_HeroColor>(colour));
     if (camp == CampType::Camp_A && own != team.end() && own->second)
@@ -47,7 +47,7 @@ void LocalplayLogic::initEnd() {
     fight.currBouts = 0;
     fight.currCamp = CampType::Camp_B;
     m_wait.stop();
-    m_wait = engine::afterFrames(framesToSettle, [this] {
+    m_wait = engine::runAfterFrames(framesToSettle, [this] {
         if (!GamePlayController::isInBattle) return;
         piecesSpawn::inst().SetMaskPosScale();
         RoundBegan();
@@ -64,7 +64,7 @@ void LocalplayLogic::RoundBegan() {
     if (data.mSelfInfo.hp > 0 && data.mEnemyInfo.hp > 0) BattleMainSys::inst().ShowRoundTip();
     battle.changeCamp(data.currCamp, data.currBouts);
     m_wait.stop();
-    if (!fight.isSelfCamp()) m_wait = engine::afterFrames(framesToThink, [this] { SelectPieces(); });
+    if (!fight.isSelfCamp()) m_wait = engine::runAfterFrames(rivalThinkingFrames, [this] { SelectPieces(); });
 }
 
 void LocalplayLogic::OnOperating(CampType camp, std::vector<Ref<piecesprite>> line) {
@@ -73,7 +73,7 @@ void LocalplayLogic::OnOperating(CampType camp, std::vector<Ref<piecesprite>> li
     PvpData& data = PvpDataProxy::inst().currPvpData;
     if (camp != data.currCamp || line.empty()) return;
     m_wait.stop();
-    const Heroconfig* config = heroOf(colourOf(line), camp);
+    const Heroconfig* config = heroForColour(colourOf(line), camp);
     const int length = static_cast<int>(line.size());
     int absorbed = 0;
     for (const Ref<piecesprite>& one : line) {
@@ -106,7 +106,7 @@ void LocalplayLogic::Refill() {
 
 void LocalplayLogic::RemovePieceAndCreateHeroEnd() {
     PATCHABLE(LocalplayLogic::RemovePieceAndCreateHeroEnd);
-    // The first hero only stands there.
+    // Heroes don't attack in the first round.
     if (PvpDataProxy::inst().currPvpData.currBouts > 1) return HerosAttack();
     RoundBegan();
 }
@@ -118,30 +118,30 @@ void LocalplayLogic::HerosAttack() {
     const CampType other = data.currCamp == CampType::Camp_A ? CampType::Camp_B : CampType::Camp_A;
     RoleInfo& base = other == data.inCamp ? data.mSelfInfo : data.mEnemyInfo;
     const std::vector<int> targets = fight.getHerosByCamp(other);
-    std::vector<AttackRspd> blows;
+    std::vector<AttackRspd> attacks;
     for (const int attacker :
          SkillBase::inst().m_ColdAttack ? fight.getHerosByCamp(data.currCamp) : std::vector<int>()) {
         const int strength = fight.getPieceHeroData(attacker)->hp;
-        int strongest = -1, most = 0;
+        int strongest = -1, highestHp = 0;
         for (const int one : targets)
-            if (const int hp = fight.getPieceHeroData(one)->hp; hp > most) strongest = one, most = hp;
-        AttackRspd blow;
-        blow.attackerIndex = attacker;
-        blow.TargetCamp = other;
-        blow.atkTargetIndex = strongest;
-        // What the hero doesn't stop goes on to the base.
-        base.hp -= std::max(strength - most, 0);
-        if (strongest >= 0) blow.TargetheroHp = fight.getPieceHeroData(strongest)->hp -= strength;
-        blow.TargetBaseHp = base.hp;
-        blows.push_back(blow);
+            if (const int hp = fight.getPieceHeroData(one)->hp; hp > highestHp) strongest = one, highestHp = hp;
+        AttackRspd attack;
+        attack.attackerIndex = attacker;
+        attack.TargetCamp = other;
+        attack.atkTargetIndex = strongest;
+        // Damage beyond the target's hit points goes to the base.
+        base.hp -= std::max(strength - highestHp, 0);
+        if (strongest >= 0) attack.TargetheroHp = fight.getPieceHeroData(strongest)->hp -= strength;
+        attack.TargetBaseHp = base.hp;
+        attacks.push_back(attack);
     }
-    for (AttackRspd& blow : blows) {
-        if (blow.atkTargetIndex < 0 || blow.TargetheroHp > 0) continue;
-        blow.TargetheroHp = 0;
-        data.board[board::columnOf(blow.atkTargetIndex)][board::rowOf(blow.atkTargetIndex)] = nullptr;
+    for (AttackRspd& attack : attacks) {
+        if (attack.atkTargetIndex < 0 || attack.TargetheroHp > 0) continue;
+        attack.TargetheroHp = 0;
+        data.board[board::columnOf(attack.atkTargetIndex)][board::rowOf(attack.atkTargetIndex)] = nullptr;
     }
     Refill();
-    GamePlayController::inst().onAttackRspd(std::move(blows));
+    GamePlayController::inst().onAttackRspd(std::move(attacks));
 }
 
 int LocalplayLogic::isGameover() const {

@@ -17,11 +17,11 @@ void NetPlayLogic::initEnd() {
     PATCHABLE(NetPlayLogic::initEnd);
     constexpr int framesToSettle = 30;
     m_begin.stop();
-    m_begin = engine::afterFrames(framesToSettle, [this] {
+    m_begin = engine::runAfterFrames(framesToSettle, [this] {
         if (!GamePlayController::isInBattle) return;
         piecesSpawn::inst().SetMaskPosScale();
         RoundBegan();
-        PvpDataProxy::inst().FightRefreshRqst();  // whoever begins may draw at once
+        PvpDataProxy::inst().FightRefreshRqst();  // without this, the player couldn't draw before the next poll
     });
 }
 
@@ -50,7 +50,7 @@ void NetPlayLogic::CreateHero(const FightSlot& slot) {
     hero->colorType = static_cast<PieceType>(slot.colour);
     hero->_color = slot.skillId > 1 ? static_cast<PieceSkill>(slot.skillId) : PieceSkill::pieceEmpty;
     hero->campType = at.y < GameBoardService::vertical_count / 2 ? CampType::Camp_A : CampType::Camp_B;
-    // He stands on a plain piece of his colour, whatever lay there.
+    // The hero's cell becomes a plain piece in the hero's colour.
     cell->colorType = hero->colorType;
     cell->m_SkillType = PieceSkill::pieceEmpty;
     cell->heros = std::move(hero);

@@ -1,4 +1,4 @@
-// A cell's hero attacks, and what a blow at a base looks like.
+// Attacks of the hero on a cell, and the effect of a hit on a base.
 #include <functional>
 #include <memory>
 
@@ -13,8 +13,8 @@
 
 using engine::Seconds;
 
-// Heroes with an attack of their own.
-static constexpr int fromTheHill = 20004, onAllAtOnce = 20012;
+// Ids of heroes with special attacks.
+static constexpr int dunnock = 20004, ashAndEmber = 20012;
 
 engine::Routine piecesprite::Attack(CampType camp, int index, int hp, int skillId) {
     PATCHABLE_ROUTINE_AS(engine::Routine(piecesprite::*)(CampType, int, int, int), piecesprite::Attack, camp, index, hp,
@@ -31,24 +31,24 @@ engine::Routine piecesprite::Attack(CampType camp, std::vector<AttackRspd> data)
     if (!HeroObj || data.empty()) co_return;
     co_await Seconds(0.2);
     const int skill = data.front().atkBeSkill;
-    if (HeroObj && skill == hailOfCoals && HeroObj->heroid == onAllAtOnce) {
+    if (HeroObj && skill == hailOfCoals && HeroObj->heroid == ashAndEmber) {
         HeroObj->onAttack();
         co_await HeroObj->HeroAttacks(data, camp, this);
         co_return;
     }
-    for (const AttackRspd& blow : data) {
+    for (const AttackRspd& attack : data) {
         if (!HeroObj) co_return;
-        const std::vector<int> target(1, blow.atkTargetIndex);
+        const std::vector<int> target(1, attack.atkTargetIndex);
         const auto landed = std::make_shared<bool>(false);
-        const std::function<void()> tell = [landed] { *landed = true; };
-        co_await PlaySkill(skill, target, tell);
+        const std::function<void()> onLanded = [landed] { *landed = true; };
+        co_await PlaySkill(skill, target, onLanded);
         const std::function<bool()> hasLanded = [landed] { return *landed || !GamePlayController::isInBattle; };
         co_await engine::Until(hasLanded);
         if (!HeroObj) co_return;
-        if (HeroObj->heroid == fromTheHill)
-            co_await HeroObj->HeroKDEAttacks(blow, camp, this);
+        if (HeroObj->heroid == dunnock)
+            co_await HeroObj->HeroKDEAttacks(attack, camp, this);
         else
-            HeroObj->HeroAttacks(blow, camp, this);
+            HeroObj->HeroAttacks(attack, camp, this);
     }
 }
 
@@ -56,9 +56,9 @@ void piecesprite::BaseOnHit(CampType camp, int atkheroID) {
     PATCHABLE(piecesprite::BaseOnHit, camp, atkheroID);
     const Hero* attacker = atkheroID < 1 ? nullptr : HerosInfo::inst().getHeroInfoByID(atkheroID);
     if (!attacker) return;
-    engine::Node* hit = effects::take(atkheroID, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node()->parent());
+    engine::Node* hit = effects::spawn(atkheroID, FightRecType::HeroBeHitFx, attacker->AtkhitPrefab, node()->parent());
     hit->setPosition(SkillBase::inst().GetBasePos(camp));
     hit->setLocalScale({0.8f, 0.8f, 0.8f});
-    effects::raise(hit);
+    effects::drawOnTop(hit);
     piecesSpawn::inst().RecHeroObjects(atkheroID, hit, FightRecType::HeroBeHitFx, 2);
 }

@@ -1,4 +1,4 @@
-// Buffs as a cell shows them: on its hero, on its piece, and, from the corner cells, at the bases.
+// Shows buffs on heroes, pieces and bases.
 #include <algorithm>
 
 #include "client/battle/board/battle_assets.h"
@@ -16,7 +16,7 @@
 #include "engine/scene/templates.h"
 #include "engine/scene/world_text.h"
 
-// Strong Tonic: it lends hit points, and takes them back when it ends.
+// The buff Strong Tonic adds hit points, and removes them when it ends.
 
 void piecesprite::AddBuff(int id) {
     PATCHABLE(piecesprite::AddBuff, id);
@@ -83,10 +83,10 @@ void piecesprite::AddBaseBuff(CampType camp, int id) {
     if (effect)
         effects::replay(effect);
     else
-        effect = effects::take(id, FightRecType::HeroBuff, assets->buffPrefab, node());
+        effect = effects::spawn(id, FightRecType::HeroBuff, assets->buffPrefab, node());
     effect->setPosition(playback.GetBasePos(camp));
     effect->setParent(node()->parent(), true);
     effect->setLocalScale({0.5f, 0.5f, 0.5f});
-    effects::raise(effect);
+    effects::drawOnTop(effect);
     playback.m_BaseObj[id].push_back(effect);
 }

@@ -1,4 +1,4 @@
-// A hero's hit points: how a new number builds up, and what hits and heals do to it.
+// The number of a hero's hit points: how it counts up for a new hero, and how it changes by attacks and healing.
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
@@ -25,73 +25,74 @@ using engine::Vec3;
 using engine::WorldText;
 
 static constexpr float outline = 0.24f;
-// At most one number counts on a cell, or an old one would end on top of the new one.
-static constexpr const char* counting = "counting";
-// Over the hero's head, from his plate: before the flash of a blow, but close to the board, or they would drift off it
-// in the outer rows.
-static constexpr Vec3 overHead{-0.5f, 1.3f, -0.5f}, beside{-0.5f, 0, -0.5f};
+// Name of the routine that counts a cell's number. A new routine of this name replaces the old one, which would
+// otherwise set an outdated number at its end.
+static constexpr const char* countingRoutine = "counting";
+// Positions relative to the plate with the number. They are in front of the effects of hits, but still close to the
+// board: further away, perspective would shift them in the outer rows.
+static constexpr Vec3 overHead{-0.5f, 1.3f, -0.5f}, besidePlate{-0.5f, 0, -0.5f};
 static constexpr Color red = {0.95f, 0.3f, 0.22f, 1}, green = {0.15f, 0.58f, 0.2f, 1};
 
-static int number(std::string_view text) {
+static int parseNumber(std::string_view text) {
     int value = 0;
     const char* end = text.data() + text.size();
     const auto [rest, error] = std::from_chars(text.data(), end, value);
     return error == std::errc() && rest == end ? value : 0;
 }
 
-// One step of how hit points came about: "2_150", or "5_7_61012" with a talent.
+// One change of the hit points: "2_150" is source and value, and "5_7_61012" has a talent's id, too.
 struct HpStep {
     EHpSource source;
     int value, talent;
 };
-static std::vector<HpStep> hpSteps(const std::string& text) {
+static std::vector<HpStep> parseHpSteps(const std::string& text) {
     std::vector<HpStep> steps;
     int talent = 0;
     for (const std::string& item : Helper::StrToStrArray(text, ',')) {
         const std::vector<std::string> parts = Helper::StrToStrArray(item, '_');
-        if (parts.size() > 2) talent = number(parts[2]);
-        steps.push_back({static_cast<EHpSource>(parts.empty() ? 0 : number(parts[0])),
-                         parts.size() > 1 ? number(parts[1]) : 0, talent});
+        if (parts.size() > 2) talent = parseNumber(parts[2]);
+        steps.push_back({static_cast<EHpSource>(parts.empty() ? 0 : parseNumber(parts[0])),
+                         parts.size() > 1 ? parseNumber(parts[1]) : 0, talent});
     }
     return steps;
 }
 
 int piecesprite::shownHp() const {
     PATCHABLE(piecesprite::shownHp);
-    return number(hptext->text());
+    return parseNumber(hptext->text());
 }
 
 void piecesprite::SettleHp() {
     PATCHABLE(piecesprite::SettleHp);
     m_CreateHeroHP.stop();
     stopRoutine("rising");
-    stopRoutine(counting);
+    stopRoutine(countingRoutine);
     hptext->setText(std::to_string(std::max(m_heroHP, 0)));
 }
 
-// A label flies, grows and is gone.
-static void fly(WorldText* label, Vec3 from, Vec3 to, float size, float grown, double seconds, Ease curve) {
+// Moves and scales a label, and clears its text at the end.
+static void animateLabel(WorldText* label, Vec3 from, Vec3 to, float size, float endSize, double seconds, Ease curve) {
     engine::Node* node = label->node();
     Tween::killAll(node);
     node->setActive(true);
     node->setLocalPosition(from);
     node->setLocalScale({size, size, size});
     Tween::moveLocalTo(node, to, seconds)->ease(curve);
-    Tween::scaleTo(node, {grown, grown, grown}, seconds)->ease(curve)->onComplete({label, [label] {
-                                                                                       label->setText("");
-                                                                                   }});
+    Tween::scaleTo(node, {endSize, endSize, endSize}, seconds)->ease(curve)->onComplete({label, [label] {
+                                                                                             label->setText("");
+                                                                                         }});
 }
 
 engine::Routine piecesprite::SetCreateHeroHp() {
     PATCHABLE_ROUTINE(piecesprite::SetCreateHeroHp);
     int sum = 0;
-    for (const HpStep& step : hpSteps(m_hpStr)) {
-        const bool times = step.source == EHpSource::HeroPower;
-        if (times && !GuideSys::inst().showsPower()) continue;
-        if (times && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
-        if (times || step.source == EHpSource::MoveHero) {
-            sum = times ? sum * step.value : sum + step.value;
-            CreateHeroHpAni(step.value, times ? "X" : "+", sum);
+    for (const HpStep& step : parseHpSteps(m_hpStr)) {
+        const bool isFactor = step.source == EHpSource::HeroPower;
+        if (isFactor && !GuideSys::inst().showsPower()) continue;
+        if (isFactor && step.value != 1) MusicManager::inst().PlaySound("hero_hp_grow");
+        if (isFactor || step.source == EHpSource::MoveHero) {
+            sum = isFactor ? sum * step.value : sum + step.value;
+            CreateHeroHpAni(step.value, isFactor ? "X" : "+", sum);
             co_await m_rising;
         } else {
             ShowHpStep(step.source, step.value, step.talent);
@@ -128,11 +129,11 @@ void piecesprite::CreateHeroHpAni(int number, const std::string& symbol, int las
     if (!AddHpAni) return;
     AddHpAni->setColor({});
     AddHpAni->setText(symbol + std::to_string(number));
-    // Slow while it is read, and then quickly into the plate.
-    constexpr double falls = 0.5;
+    // Starts slowly, so that the number can be read, and ends quickly on the plate.
+    constexpr double fallSeconds = 0.5;
     AddHpAni->setOutline(outline);
-    fly(AddHpAni, overHead, {-0.1f, 0, 0}, 2.8f, 0.6f, falls, Ease::QuadIn);
-    m_rising = startRoutine(CountAfter(falls, lasthp), "rising");
+    animateLabel(AddHpAni, overHead, {-0.1f, 0, 0}, 2.8f, 0.6f, fallSeconds, Ease::QuadIn);
+    m_rising = startRoutine(CountAfter(fallSeconds, lasthp), "rising");
 }
 
 engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {
@@ -143,7 +144,7 @@ engine::Routine piecesprite::CountAfter(double seconds, int lasthp) {
 
 engine::Routine piecesprite::ShowTalentAni(int lastHp) {
     PATCHABLE_ROUTINE(piecesprite::ShowTalentAni, lastHp);
-    for (const HpStep& step : hpSteps(m_DamageHPSource)) {
+    for (const HpStep& step : parseHpSteps(m_DamageHPSource)) {
         if (step.source == EHpSource::TalentAddHp) Logger::LogFormat("天赋加血：{0}", step.talent);
         if (step.source == EHpSource::TalentDamage) Logger::LogFormat("天赋伤害：{0}", step.talent);
         if (step.source == EHpSource::NormalDamage) {
@@ -164,13 +165,13 @@ engine::Routine piecesprite::ShowTalentAni(int lastHp) {
 void piecesprite::ShowTalent(int talentId, bool isAdd, int number) {
     PATCHABLE(piecesprite::ShowTalent, talentId, isAdd, number);
     if (!talentMeshPro) return;
-    if (auto* icon = talentIcon ? talentIcon->get<engine::Sprite>() : nullptr)
+    if (auto* icon = talentIcon ? talentIcon->getBehaviour<engine::Sprite>() : nullptr)
         icon->picture = TalentSpriteInfo::getSpriteById(talentId);
     talentMeshPro->setOutline(outline);
     talentMeshPro->setColor(isAdd ? green : red);
     talentMeshPro->setText((isAdd ? "+" : "-") + std::to_string(number));
-    fly(talentMeshPro, beside, overHead, 1.4f, 2.2f, 0.3, Ease::QuadOut);
-    engine::after(0.3, [mark = talentMeshPro] {
+    animateLabel(talentMeshPro, besidePlate, overHead, 1.4f, 2.2f, 0.3, Ease::QuadOut);
+    engine::runAfter(0.3, [mark = talentMeshPro] {
         if (mark) mark->node()->setActive(false);
     });
     hptext->setText(std::to_string(shownHp() + (isAdd ? number : -number)));
@@ -183,7 +184,7 @@ void piecesprite::FlyHp(int cur, int last) {
     AddHpAni->setOutline(outline);
     AddHpAni->setColor(change < 0 ? red : green);
     AddHpAni->setText((change > 0 ? "+" : "") + std::to_string(change));
-    fly(AddHpAni, beside, overHead, 1.4f, 2.2f, 0.6, Ease::OutBack);
+    animateLabel(AddHpAni, besidePlate, overHead, 1.4f, 2.2f, 0.6, Ease::OutBack);
 }
 
 engine::Routine piecesprite::HPAnis(int cur, int last) {
@@ -225,12 +226,12 @@ void piecesprite::ShowChange(int lasthp, const std::string& hpsource) {
     m_DamageHPSource = hpsource;
     m_heroHP = lasthp;
     if (!hpsource.empty()) {
-        startRoutine(ShowTalentAni(lasthp), counting);
+        startRoutine(ShowTalentAni(lasthp), countingRoutine);
         return;
     }
     const int before = shownHp();
     FlyHp(before, std::max(lasthp, 0));
-    startRoutine(HPAnis(before, lasthp), counting);
+    startRoutine(HPAnis(before, lasthp), countingRoutine);
 }
 
 void piecesprite::onDamage(int lasthp, int atkHero, const std::string& hpsource, int skillId) {
@@ -255,8 +256,8 @@ void piecesprite::StartDeiToHide() {
 engine::Routine piecesprite::DieToHide() {
     PATCHABLE_ROUTINE(piecesprite::DieToHide);
     co_await Seconds(0.8);
-    // Hiding ends this view's routines, and this one with them.
-    engine::after(0.2, [self = engine::Ref<piecesprite>(this)] {
+    // Don't run this as a routine of the view, because pieceHide() stops all of the view's routines.
+    engine::runAfter(0.2, [self = engine::Ref<piecesprite>(this)] {
         std::erase_if(SkillBase::inst().m_PiecesHides,
                       [&](const auto& one) { return !one || one.get() == self.get(); });
     });

@@ -1,4 +1,4 @@
-// A cell casts: on itself, at other cells or a base, or over the whole board.
+// Shows skills cast from a cell: on the caster, on other cells or a base, or over the whole board.
 #include <cmath>
 
 #include "client/battle/board/battle_assets.h"
@@ -21,27 +21,27 @@ using engine::Ref;
 using engine::Seconds;
 using engine::Vec3;
 
-static constexpr int theBase = -1;
-static constexpr float secondsAUnit = 0.025f;
+static constexpr int baseTarget = -1;
+static constexpr float secondsPerUnit = 0.025f;
 
-// What one cast keeps until its last shot has landed.
+// The data of one cast, until its last shot has landed.
 struct piecesprite::Cast {
     int skillId;
     const Skill* assets;
     const SkillConfig* config;
-    engine::Action<> callback;  // at the first shot that lands, or when there is nothing to wait for
+    engine::Action<> callback;  // called once: when the first shot lands, or immediately if nothing flies
 
     void tell() {
-        const engine::Action<> once = std::exchange(callback, {});
-        once();
+        const engine::Action<> finished = std::exchange(callback, {});
+        finished();
     }
 };
 
-// The way to a cell or a base, in units of the board.
+// Returns the vector to a cell or a base, in scene units.
 Vec3 piecesprite::WayTo(int target, bool ownTurn) const {
     PATCHABLE(piecesprite::WayTo, target, ownTurn);
     int column = ownTurn ? 4 : 0, row = ownTurn ? 10 : -1;
-    if (target != theBase) {
+    if (target != baseTarget) {
         column = target % GameBoardService::horizontal_count;
         row = target / GameBoardService::horizontal_count;
     }
@@ -55,7 +55,8 @@ std::shared_ptr<piecesprite::Cast> piecesprite::BeginCast(int skillId, engine::A
              SkillInfoConfigManager::Instance().GetConfig(skillId), std::move(callback)};
     if (cast->config) {
         MusicManager::inst().PlaySound(cast->config->sound_skill_cast);
-        // A skill may go on from whoever it struck: he doesn't strike himself.
+        // Animate only heroes of the player whose turn it is. An effect can also start from a hero that the skill has
+        // hit, and this hero doesn't attack.
         if (HeroObj && GetCamp() == PvpDataProxy::inst().isSelfCamp())
             HeroObj->PlaySkillAnimator(cast->config->skill_action);
     }
@@ -64,19 +65,19 @@ std::shared_ptr<piecesprite::Cast> piecesprite::BeginCast(int skillId, engine::A
 
 Node* piecesprite::CastEffect(const Cast& cast) {
     PATCHABLE(piecesprite::CastEffect, cast);
-    return effects::take(cast.skillId, FightRecType::HeroSkillFx, cast.assets->SkillPrefab, node());
+    return effects::spawn(cast.skillId, FightRecType::HeroSkillFx, cast.assets->SkillPrefab, node());
 }
 
 Node* piecesprite::CastOnSelf(const Cast& cast, const std::vector<int>& targets) {
     PATCHABLE(piecesprite::CastOnSelf, cast, targets);
-    // These strike where they are aimed, not where they come from.
+    // These skills show their effect on the target, not on the caster.
     const bool strikes = cast.skillId == bigWave || cast.skillId == hotPanSwing || cast.skillId == oldDebt;
     const piecesprite* target =
         strikes && !targets.empty() ? GameBoardService::inst().GetPiecesprite(targets.front()) : nullptr;
     Node* effect = CastEffect(cast);
     effect->setPosition(target ? target->targetFxPos->position() : hitFxPos->position());
-    const Vec3 way = WayTo(theBase, !PvpDataProxy::inst().isSelfCamp());
-    effects::lead(effect, effect->position(), effect->position() + Vec3{way.x, way.y, -2});
+    const Vec3 offset = WayTo(baseTarget, !PvpDataProxy::inst().isSelfCamp());
+    effects::aimBeam(effect, effect->position(), effect->position() + Vec3{offset.x, offset.y, -2});
     piecesSpawn::inst().RecHeroObjects(cast.skillId, effect, FightRecType::HeroSkillFx, 1);
     return effect;
 }
@@ -87,11 +88,11 @@ void piecesprite::CastOnTarget(const Cast& cast, int target) {
     if (!cell) return;
     Node* effect = CastEffect(cast);
     effect->setPosition(cell->targetFxPos->position());
-    effects::raise(effect);
+    effects::drawOnTop(effect);
     piecesSpawn::inst().RecHeroObjects(cast.skillId, effect, FightRecType::HeroSkillFx, 1);
 }
 
-// The mark that a shot leaves where it lands.
+// Shows the hit effect where a shot lands.
 void piecesprite::ShowSkillHit(const Cast& cast, int target) {
     PATCHABLE(piecesprite::ShowSkillHit, cast, target);
     if (cast.assets->isHit != SkillHitFx::SkillHit) return;
@@ -105,7 +106,7 @@ void piecesprite::ShowSkillHit(const Cast& cast, int target) {
         hit->setPosition(SkillBase::inst().GetBasePos(own ? CampType::Camp_B : CampType::Camp_A));
         hit->setLocalScale({0.8f, 0.8f, 0.8f});
     }
-    effects::raise(hit);
+    effects::drawOnTop(hit);
     hit->destroyAfter(1);
 }
 
@@ -113,12 +114,12 @@ void piecesprite::Shoot(const std::shared_ptr<Cast>& cast, int target) {
     PATCHABLE(piecesprite::Shoot, cast, target);
     const bool own = PvpDataProxy::inst().isSelfCamp();
     const piecesprite* cell = GameBoardService::inst().GetPiecesprite(target);
-    if (target != theBase && !cell) return;
+    if (target != baseTarget && !cell) return;
     Node* shot = CastEffect(*cast);
     shot->setLocalPosition(own ? selfAtkFxPos : enemyAtkFxPos);
-    effects::raise(shot);
+    effects::drawOnTop(shot);
     const Vec3 end = cell ? cell->targetFxPos->position() : GetBasePos(own ? CampType::Camp_B : CampType::Camp_A);
-    const float seconds = WayTo(target, own).length() * secondsAUnit;
+    const float seconds = WayTo(target, own).length() * secondsPerUnit;
     shot->lookAt(end);
     const auto land = [this, cast, target] {
         if (cast->config) MusicManager::inst().PlaySound(cast->config->sound_skill_hit);
@@ -135,11 +136,11 @@ engine::Routine piecesprite::PlaySkill(int skillId, std::vector<int> targets, en
     if (cast->assets) {
         switch (cast->assets->playtype) {
             case SkillPlayType::playSelf:
-                effects::raise(CastOnSelf(*cast, targets));
+                effects::drawOnTop(CastOnSelf(*cast, targets));
                 co_await Seconds(0.6);
                 break;
             case SkillPlayType::playFly:
-                if (targets.empty()) targets.push_back(theBase);
+                if (targets.empty()) targets.push_back(baseTarget);
                 for (const int target : targets) {
                     co_await Seconds(0.1);
                     Shoot(cast, target);
@@ -155,10 +156,10 @@ engine::Routine piecesprite::PlaySkill(int skillId, std::vector<int> targets, en
                 break;
         }
     }
-    // What flies is heard and tells when it lands.
+    // A shot plays its sound and calls back when it lands, at the latest after a second.
     if (cast->assets && cast->assets->playtype == SkillPlayType::playFly) {
         constexpr double longestFlight = 1;
-        engine::after(longestFlight, [cast] { cast->tell(); });
+        engine::runAfter(longestFlight, [cast] { cast->tell(); });
         co_return;
     }
     if (cast->config) MusicManager::inst().PlaySound(cast->config->sound_skill_hit);
@@ -179,7 +180,7 @@ void piecesprite::PlayNowSkill(int skillId, std::vector<int> targets, engine::Ac
             break;
         case SkillPlayType::playFly:
             Logger::LogFormat("释放技能playFly{0}", skillId);
-            if (targets.empty()) targets.push_back(theBase);
+            if (targets.empty()) targets.push_back(baseTarget);
             for (const int target : targets) Shoot(cast, target);
             return;
         case SkillPlayType::playEmpty:
@@ -193,14 +194,14 @@ engine::Routine piecesprite::CreateAllFx(int skillId) {
     PATCHABLE_ROUTINE(piecesprite::CreateAllFx, skillId);
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(skillId);
     if (!assets) co_return;
-    Node* effect = effects::take(skillId, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
+    Node* effect = effects::spawn(skillId, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
     if (const SkillConfig* config = SkillInfoConfigManager::Instance().GetConfig(skillId))
         MusicManager::inst().PlaySound(config->sound_skill_cast);
     Logger::info("播放全屏特效");
     const bool own = PvpDataProxy::inst().isSelfCamp();
     effect->setLocalPosition({0, 0, -0.3f});
     effect->setLocalEuler({own ? 0.f : 180.f, 0, 0});
-    effects::raise(effect);
+    effects::drawOnTop(effect);
     piecesSpawn::inst().RecHeroObjects(skillId, effect, FightRecType::HeroSkillFx, 2);
     co_await Seconds(0.2);
 }
@@ -225,15 +226,15 @@ void piecesprite::CreateNewSkillPiece(piecesprite* target, int skillid) {
     PATCHABLE_AS(void(piecesprite::*)(piecesprite*, int), piecesprite::CreateNewSkillPiece, target, skillid);
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(skillid);
     if (!assets || !target) return;
-    Node* effect = effects::take(skillid, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
+    Node* effect = effects::spawn(skillid, FightRecType::HeroSkillFx, assets->SkillPrefab, node());
     effect->setLocalPosition({});
-    effects::lead(effect, effect->position(), target->hitFxPos->position());
+    effects::aimBeam(effect, effect->position(), target->hitFxPos->position());
     piecesSpawn::inst().RecHeroObjects(skillid, effect, FightRecType::HeroSkillFx, 1);
 }
 
 void piecesprite::CreatePieceHit() {
     PATCHABLE(piecesprite::CreatePieceHit);
-    constexpr int whoseHit = 20013;
-    const Hero* hero = HerosInfo::inst().getHeroInfoByID(whoseHit);
+    constexpr int hitEffectHero = 20013;
+    const Hero* hero = HerosInfo::inst().getHeroInfoByID(hitEffectHero);
     if (hero) NamedEffect("piecehit", hero->AtkhitPrefab, 2);
 }

@@ -22,7 +22,7 @@ using engine::Ref;
 using engine::Templates;
 
 template <class T>
-static bool holds(const std::deque<Ref<T>>& pool, const T* object) {
+static bool isPooled(const std::deque<Ref<T>>& pool, const T* object) {
     return std::ranges::any_of(pool, [=](const Ref<T>& one) { return one.get() == object; });
 }
 
@@ -37,13 +37,13 @@ void piecesSpawn::InitPeices() {
     if (!scene) return;
     if (!m_Gameplay) m_Gameplay = scene->child("Gameplay");
     if (m_Gameplay)
-        if (AlignCamera* camera = m_Gameplay->get<AlignCamera>()) camera->setEnabled(true);
+        if (AlignCamera* camera = m_Gameplay->getBehaviour<AlignCamera>()) camera->setEnabled(true);
     if (!m_PanelPrefab) m_PanelPrefab = scene->child("UIPanel");
     count = 0;
     if (!m_Panel && m_PanelPrefab) {
         m_Panel = m_PanelPrefab->copy(scene);
         m_Panel->setActive(true);
-        GamePlayController::inst().ui = m_Panel->get<playui>();
+        GamePlayController::inst().ui = m_Panel->getBehaviour<playui>();
     }
     if (playui* screen = GamePlayController::inst().ui) screen->InitStart();
     if (GuideSys::inst().isOpeningFight())
@@ -71,14 +71,14 @@ void piecesSpawn::HideActiveTrans() {
 void piecesSpawn::ActivePlayUI() {
     PATCHABLE(piecesSpawn::ActivePlayUI);
     for (Node* child : std::vector<Node*>(GameBoardService::inst().node()->children())) {
-        auto* view = child->get<piecesprite>();
+        auto* view = child->getBehaviour<piecesprite>();
         if (view) addtopool(view);
     }
 }
 
 void piecesSpawn::CreateInitHero() {
     PATCHABLE(piecesSpawn::CreateInitHero);
-    piecesprite* cell = m_InitPieces ? m_InitPieces->get<piecesprite>() : nullptr;
+    piecesprite* cell = m_InitPieces ? m_InitPieces->getBehaviour<piecesprite>() : nullptr;
     if (!cell) return;
     pieceHeroData hero;
     hero.UID = 20001;
@@ -97,33 +97,32 @@ void piecesSpawn::ShowEnemyMask(bool on) {
     if (on && m_TurnFrame) Frame(own);
 }
 
-// Whose turn it is, for as long as it lasts.
 void piecesSpawn::Frame(bool own) {
     PATCHABLE(piecesSpawn::Frame, own);
     Cover(m_TurnFrame, own);
-    auto* frame = m_TurnFrame->get<engine::Sprite>();
+    auto* frame = m_TurnFrame->getBehaviour<engine::Sprite>();
     if (!frame) return;
     const engine::Color glow = engine::Color::rgb(own ? 0x4a8fe0 : 0xf26a50);
-    engine::Tween::run(frame, 0.5, [frame, glow](float way) {
+    engine::Tween::run(frame, 0.5, [frame, glow](float progress) {
         frame->tint = glow;
-        frame->tint.a = way;
+        frame->tint.a = progress;
     });
 }
 
-// Over a half, behind its pieces or before them as its order says.
 void piecesSpawn::Cover(const NodeRef& cover, bool ownHalf) {
     PATCHABLE(piecesSpawn::Cover, cover, ownHalf);
     const piecesprite* middle = GameBoardService::inst().GetPiecespriteByPos(2, ownHalf ? 2 : 7);
     if (!cover || !middle) return;
     cover->setActive(true);
-    // Hats reach over the rival's last row, and the own panel begins below the own first one.
+    // Leave room for the hats of heroes in the rival's last row, and for the player's panel below their first row.
     cover->setPosition(middle->node()->position() + engine::Vec3{0, ownHalf ? -0.3f : 0.2f, 1.1f});
-    if (auto* picture = cover->get<engine::Sprite>()) picture->size = {cover == m_TurnFrame ? 14.2f : 13.5f, 12.5f};
+    if (auto* picture = cover->getBehaviour<engine::Sprite>())
+        picture->size = {cover == m_TurnFrame ? 14.2f : 13.5f, 12.5f};
 }
 
 void piecesSpawn::SetMaskPosScale() {
     PATCHABLE(piecesSpawn::SetMaskPosScale);
-    // The bases' marks follow the screen, which is there by now.
+    // The battle's screen exists by now, so the bases' marks can be moved to its pictures.
     for (const int corner : {0, GameBoardService::horizontal_count * GameBoardService::vertical_count - 1})
         if (piecesprite* view = GameBoardService::inst().GetPiecesprite(corner)) view->PlaceBaseMark();
     Cover(m_EnemyMask, false);
@@ -136,7 +135,7 @@ piecesprite* piecesSpawn::creatPiece() {
     Node* made = Templates::make(PiecesInfo::inst().piecesPerfab, node());
     made->setName("pieces" + std::to_string(count++));
     made->setActive(false);
-    auto* view = made->get<piecesprite>();
+    auto* view = made->getBehaviour<piecesprite>();
     view->setpoint(0, 0);
     return view;
 }
@@ -162,8 +161,8 @@ piecesprite* piecesSpawn::GetPiece(PieceSkill color, PieceType type, Node* paren
 
 void piecesSpawn::addtopool(piecesprite* view) {
     PATCHABLE(piecesSpawn::addtopool, view);
-    if (holds(pieceList, view)) return;
-    // Whatever still moves it would move the cell that it becomes next.
+    if (isPooled(pieceList, view)) return;
+    // Stop all animations, because the view will be reused for another cell.
     for (Node* part : view->node()->withDescendants()) engine::Tween::killAll(part);
     view->stopAllRoutines();
     view->CancelLine();
@@ -175,34 +174,34 @@ void piecesSpawn::addtopool(piecesprite* view) {
     pieceList.emplace_back(view);
 }
 
-static void collect(std::deque<Ref<Node>>& pool, Node* object, Node* parent) {
+static void returnToPool(std::deque<Ref<Node>>& pool, Node* object, Node* parent) {
     if (!object) return;
-    if (!holds(pool, object)) pool.emplace_back(object);
+    if (!isPooled(pool, object)) pool.emplace_back(object);
     object->setParent(parent, false);
     object->setActive(false);
 }
 
 void piecesSpawn::CollectSelectFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectSelectFx, effect);
-    collect(selectFxLists, effect, node());
+    returnToPool(selectFxLists, effect, node());
 }
 void piecesSpawn::CollectSelectSkillFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectSelectSkillFx, effect);
-    collect(selectSkillFxLists, effect, node());
+    returnToPool(selectSkillFxLists, effect, node());
 }
 
-static engine::Routine collectLater(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* parent) {
+static engine::Routine returnToPoolSoon(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* parent) {
     co_await engine::Seconds(1);
-    collect(pool, object, parent);
+    returnToPool(pool, object, parent);
 }
 
 void piecesSpawn::CollectHideFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectHideFx, effect);
-    startRoutine(collectLater(hideFxLists, effect, node()));
+    startRoutine(returnToPoolSoon(hideFxLists, effect, node()));
 }
 void piecesSpawn::CollectHideSkillFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectHideSkillFx, effect);
-    startRoutine(collectLater(hideSkillFxLists, effect, node()));
+    startRoutine(returnToPoolSoon(hideSkillFxLists, effect, node()));
 }
 
 std::deque<piecesSpawn::NodeRef>* piecesSpawn::pool(int id, FightRecType kind) {
@@ -226,7 +225,7 @@ std::deque<piecesSpawn::NodeRef>* piecesSpawn::pool(int id, FightRecType kind) {
     return nullptr;
 }
 
-static Node* takeFrom(std::deque<Ref<Node>>& pool) {
+static Node* takeFirst(std::deque<Ref<Node>>& pool) {
     while (!pool.empty()) {
         const Ref<Node> first = pool.front();
         pool.pop_front();
@@ -238,17 +237,17 @@ static Node* takeFrom(std::deque<Ref<Node>>& pool) {
 Node* piecesSpawn::GetHeroObject(int id, FightRecType kind) {
     PATCHABLE_AS(Node * (piecesSpawn::*)(int, FightRecType), piecesSpawn::GetHeroObject, id, kind);
     std::deque<NodeRef>* from = pool(id, kind);
-    Node* object = from ? takeFrom(*from) : nullptr;
+    Node* object = from ? takeFirst(*from) : nullptr;
     if (object && kind == FightRecType::HeroModel) object->setActive(true);
     return object;
 }
 
 Node* piecesSpawn::GetHeroObject(const std::string& name) {
     PATCHABLE_AS(Node * (piecesSpawn::*)(const std::string&), piecesSpawn::GetHeroObject, name);
-    return takeFrom(m_OthersFxs[name]);
+    return takeFirst(m_OthersFxs[name]);
 }
 
-// Where pooled objects of a kind wait.
+// Returns the node that holds pooled objects of this kind.
 Node* piecesSpawn::waitingRoom(FightRecType kind) {
     PATCHABLE(piecesSpawn::waitingRoom, kind);
     const char* name = kind == FightRecType::HeroModel   ? "heroRec"
@@ -258,20 +257,20 @@ Node* piecesSpawn::waitingRoom(FightRecType kind) {
     return room ? room : Node::create(name, node());
 }
 
-static engine::Routine backLater(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* room, float delay) {
+static engine::Routine returnAfterDelay(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* room, float delay) {
     co_await engine::Seconds(delay);
-    if (object && object->parent() == room) collect(pool, object, room);
+    if (object && object->parent() == room) returnToPool(pool, object, room);
 }
 
 void piecesSpawn::recycle(std::deque<NodeRef>& into, Node* object, Node* room, float delay) {
     PATCHABLE(piecesSpawn::recycle, into, object, room, delay);
     if (!object) return;
-    // It plays on where it stands until its time is over.
+    // Keep the position on the screen, because the effect plays on until the delay is over.
     object->setParent(room, true);
     if (delay > 0)
-        startRoutine(backLater(into, object, room, delay));
+        startRoutine(returnAfterDelay(into, object, room, delay));
     else
-        collect(into, object, room);
+        returnToPool(into, object, room);
 }
 
 void piecesSpawn::RecHeroObjects(int id, Node* object, FightRecType kind, float delay) {

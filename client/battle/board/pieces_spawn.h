@@ -8,7 +8,7 @@
 #include "client/battle/board/piece_data.h"
 #include "client/core/singleton.h"
 
-// The pools of what comes and goes in a battle.
+// Kinds of pooled objects. Each kind has its own pools.
 enum class FightRecType {
     HeroModel = 0,
     HeroBornFx = 1,
@@ -19,28 +19,29 @@ enum class FightRecType {
     OthersFx = 6
 };
 
-// Sets the battle's scene up and keeps its pools.
+// Sets up the battle's scene, and keeps pools of pieces, hero models and effects.
 class piecesSpawn : public SingletonMono<piecesSpawn> {
   public:
     using NodeRef = engine::Ref<engine::Node>;
 
     NodeRef m_sainCamera;              // "GameCamera"
-    NodeRef m_UICamera;                // "Stage Camera": switched against the other one
-    NodeRef m_TargetPos, m_SelfPos;    // marks of the rival's and the viewer's base
-    std::vector<NodeRef> m_InitTrans;  // on during a battle
+    NodeRef m_UICamera;                // "Stage Camera"; on while the battle's camera is off
+    NodeRef m_TargetPos, m_SelfPos;    // positions of the rival's and the player's base
+    std::vector<NodeRef> m_InitTrans;  // active only during a battle
     NodeRef m_Gameplay, m_InitPieces, m_Panel, m_PanelPrefab, m_EnemyMask;
-    NodeRef m_OwnMask, m_TurnFrame;  // over the half that waits, and around the one that plays
+    NodeRef m_OwnMask;    // darkens the player's half
+    NodeRef m_TurnFrame;  // surrounds the half of the player whose turn it is
 
-    // The battle's screen, then the first round: of the tutorial in its steps 1 to 8, else of a fight on the server.
+    // Creates the battle's screen and starts the fight: the tutorial's first one, or a fight on the server.
     void InitBoard();
     void InitPeices();
     void ActiveTrans();
     void HideActiveTrans();
-    // Takes loose views below the board into the pool.
+    // Returns all views on the board to the pool.
     void ActivePlayUI();
     void CreateInitHero();
-    // Whoever thinks over his line sees the other half in the dark: the rival's in the viewer's turn, his own in the
-    // rival's. The frame shows whose turn it is until it is over.
+    // Darkens the half of the player who has to wait, and frames the other half. With `on` = false, only makes both
+    // halves bright again.
     void ShowEnemyMask(bool on);
     void SetMaskPosScale();
 
@@ -48,12 +49,12 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     void addtopool(piecesprite* view);
     void CollectSelectFx(engine::Node* effect);
     void CollectSelectSkillFx(engine::Node* effect);
-    void CollectHideFx(engine::Node* effect);  // back after a second
+    void CollectHideFx(engine::Node* effect);  // returned to the pool after a second
     void CollectHideSkillFx(engine::Node* effect);
-    // The first of the pool or none; hero models come active, effects inactive.
+    // Returns a pooled object, or null if the pool is empty. Hero models are already active, effects aren't.
     engine::Node* GetHeroObject(int id, FightRecType kind);
     engine::Node* GetHeroObject(const std::string& name);
-    // Back into the pool after the delay. What is in there already stays once.
+    // Returns an object to the pool after a delay in seconds. Does nothing if the pool has it already.
     void RecHeroObjects(int id, engine::Node* object, FightRecType kind, float delay);
     void RecHeroObjects(const std::string& name, engine::Node* object, float delay);
 

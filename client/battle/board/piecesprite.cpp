@@ -1,4 +1,4 @@
-// What a cell looks like, its marks, its fall, and how a hero comes and goes.
+// The view of a cell: its picture and marks, how its piece falls, and how heroes come and go.
 #include "client/battle/board/piecesprite.h"
 
 #include <cstdlib>
@@ -37,11 +37,11 @@ using engine::Vec2;
 using engine::Vec3;
 
 static constexpr float iconScale = 1.4f, selectedScale = 1.55f;
-static constexpr double secondsARow = 0.08;
+static constexpr double secondsPerRow = 0.08;
 
 void piecesprite::start() {
     PATCHABLE(piecesprite::start);
-    // One that was placed before its first frame keeps what it shows by now.
+    // Skip views that are on the board already: they were set up before their first frame.
     if (GameBoardService::inst().GetPiecespriteByPos(point_x, point_y) != this) Reset();
 }
 
@@ -103,7 +103,7 @@ void piecesprite::setGray(bool on) {
     PATCHABLE(piecesprite::setGray, on);
     m_gray = on;
     if (spriteRenderer) spriteRenderer->tint = on ? engine::Color{0.5f, 0.5f, 0.5f, 1} : engine::Color{};
-    if (auto* body = HeroObj ? HeroObj->node()->getInChildren<engine::Figure>(true) : nullptr)
+    if (auto* body = HeroObj ? HeroObj->node()->findInTree<engine::Figure>(true) : nullptr)
         body->setFloat("_Brightness", on ? -0.4f : 0);
 }
 
@@ -111,10 +111,10 @@ void piecesprite::Reset() {
     PATCHABLE(piecesprite::Reset);
     DefaultPieceBuff();
     if (hpPanel) hpPanel->setActive(false);
-    // A number that was still flying has been stopped by now.
+    // Clear numbers whose flight was interrupted.
     for (const auto& flying : {AddHpAni, talentMeshPro})
         if (flying) flying->setText("");
-    // A model that still stands here was not handed back.
+    // Destroy a model that wasn't returned to the pool.
     HeroObj = nullptr;
     if (heronode && !heronode->children().empty()) heronode->children().front()->destroy();
     isHero = m_gone = false;
@@ -169,13 +169,13 @@ void piecesprite::SetSelectPiece() {
         if (auto lit = PiecesInfo::inst().GetSelectPiece(static_cast<int>(m_type))) spriteRenderer->picture = lit;
 }
 
-// A skill piece has marks and effects of its own, unless any colour may take it.
+// Returns whether to use the effects for skill pieces. Wild pieces with a skill use the plain ones.
 bool piecesprite::looksSkilled() const {
     PATCHABLE(piecesprite::looksSkilled);
     return isSkill(m_color) && m_type != PieceType::pieceCommon;
 }
 
-static Node* takeOrMake(std::deque<Ref<Node>>& pool, const std::string& name, Node* parent) {
+static Node* takeOrCreate(std::deque<Ref<Node>>& pool, const std::string& name, Node* parent) {
     while (!pool.empty()) {
         const Ref<Node> first = pool.front();
         pool.pop_front();
@@ -216,7 +216,7 @@ void piecesprite::FlyInto(piecesprite* goal, double after) {
     Node* flying = Node::create("taken", node()->parent());
     flying->setLocalPosition(node()->localPosition());
     flying->setLocalScale({iconScale, iconScale, 1});
-    flying->add<engine::Sprite>(spriteRenderer->picture, aboveHeroes);
+    flying->addBehaviour<engine::Sprite>(spriteRenderer->picture, aboveHeroes);
     iconTransform->setActive(false);
     Tween::scaleTo(flying, {0.7f, 0.7f, 1}, seconds)->delay(after);
     Tween::moveLocalTo(flying, goal->node()->localPosition(), seconds)
@@ -231,8 +231,8 @@ void piecesprite::Mark(bool golden) {
     piecesSpawn& scene = piecesSpawn::inst();
     NodeRef& mark = golden ? m_LineSkillPart : m_LineNormalPart;
     if (mark) return;
-    mark = takeOrMake(golden ? scene.selectSkillFxLists : scene.selectFxLists,
-                      golden ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
+    mark = takeOrCreate(golden ? scene.selectSkillFxLists : scene.selectFxLists,
+                        golden ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
     mark->setLocalPosition({0, 0, -0.1f});
 }
 
@@ -249,7 +249,7 @@ void piecesprite::Move(int y) {
     PATCHABLE(piecesprite::Move, y);
     if (y < 0 || y >= GameBoardService::vertical_count || isMove) return;
     isMove = true;
-    const double seconds = std::abs(y - point_y) * secondsARow;
+    const double seconds = std::abs(y - point_y) * secondsPerRow;
     point_y = y;
     Tween::moveLocalYTo(node(), GameBoardService::getPosintorY(y), seconds)
         ->ease(engine::Ease::Linear)
@@ -264,27 +264,27 @@ void piecesprite::onMoveCoplete() {
     if (HeroObj && wasOwn != GetCamp()) ChangeSides();
 }
 
-// A word over somebody's head, with a picture above it. It rises, and is gone.
-static void say(const Node& over, const std::string& text, engine::Color color, const PictureRef& icon = {},
-                float higher = 0) {
+// Shows a text over a cell, with an optional icon above the text. It rises and disappears after a moment.
+static void showFloatingText(const Node& over, const std::string& text, engine::Color color,
+                             const PictureRef& icon = {}, float higher = 0) {
     constexpr double seconds = 1.3;
-    const float towardsMiddle = icon ? 0.12f : 0;  // long names stay on the screen
-    Node* words = Node::create("words", over.parent());
+    const float towardsMiddle = icon ? 0.12f : 0;  // a share of the distance; keeps long names on the screen
+    Node* floating = Node::create("words", over.parent());
     const Vec3 at = over.localPosition();
-    words->setLocalPosition({at.x * (1 - towardsMiddle), at.y + 1.1f + higher, at.z - 0.3f});
-    auto* label = words->add<engine::WorldText>(icon ? 84.f : 66.f);
+    floating->setLocalPosition({at.x * (1 - towardsMiddle), at.y + 1.1f + higher, at.z - 0.3f});
+    auto* label = floating->addBehaviour<engine::WorldText>(icon ? 84.f : 66.f);
     label->setColor(color);
     label->setText(text);
     if (icon) {
-        Node* above = Node::create("icon", words);
+        Node* above = Node::create("icon", floating);
         above->setLocalPosition({0, 1.15f, 0});
-        above->add<engine::Sprite>(icon)->size = {1.8f, 1.8f};
+        above->addBehaviour<engine::Sprite>(icon)->size = {1.8f, 1.8f};
     }
-    effects::raise(words);
-    words->setLocalScale({0.4f, 0.4f, 1});
-    Tween::scaleTo(words, {1, 1, 1}, 0.25)->ease(engine::Ease::OutBack);
-    Tween::moveLocalYTo(words, words->localPosition().y + 0.6f, seconds);
-    words->destroyAfter(seconds);
+    effects::drawOnTop(floating);
+    floating->setLocalScale({0.4f, 0.4f, 1});
+    Tween::scaleTo(floating, {1, 1, 1}, 0.25)->ease(engine::Ease::OutBack);
+    Tween::moveLocalYTo(floating, floating->localPosition().y + 0.6f, seconds);
+    floating->destroyAfter(seconds);
 }
 
 void piecesprite::Announce(int skillId) {
@@ -292,24 +292,24 @@ void piecesprite::Announce(int skillId) {
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillId);
     if (!skill) return;
     const auto icon = engine::Pictures::find("SkillPieces", skill->icon);
-    say(*node(), UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
+    showFloatingText(*node(), UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
 }
 
 void piecesprite::NameBuff(int id) {
     PATCHABLE(piecesprite::NameBuff, id);
     static const TextId cantHit = 70065, isProtected = 70066, hitsHarder = 70067, hitsWeaker = 70068, loses = 70069,
                         hasMore = 70070, hitsBack = 70071, takesLess = 70072, losesLater = 70073;
-    static const std::map<int, TextId> words = {{1, cantHit},    {2, isProtected}, {4, hitsHarder},
-                                                {5, hitsWeaker}, {6, loses},       {7, hasMore},
-                                                {8, hitsBack},   {9, takesLess},   {10, losesLater}};
+    static const std::map<int, TextId> textsByEffect = {{1, cantHit},    {2, isProtected}, {4, hitsHarder},
+                                                        {5, hitsWeaker}, {6, loses},       {7, hasMore},
+                                                        {8, hitsBack},   {9, takesLess},   {10, losesLater}};
     constexpr int good = 1;
     const Buffconfig* buff = BuffconfigManager::Instance().GetConfig(id);
-    const auto word = buff ? words.find(buff->effect) : words.end();
-    if (word == words.end()) return;
-    // Whoever stands beside him has the same word.
+    const auto word = buff ? textsByEffect.find(buff->effect) : textsByEffect.end();
+    if (word == textsByEffect.end()) return;
+    // Raise the text in every second column, so that it doesn't overlap the same text over the neighbour.
     const float higher = point_x % 2 == 0 ? 0 : 0.75f;
-    say(*node(), word->second(buff->effect_value), engine::Color::rgb(buff->type == good ? 0x2c7a24 : 0x6744ab), {},
-        higher);
+    showFloatingText(*node(), word->second(buff->effect_value),
+                     engine::Color::rgb(buff->type == good ? 0x2c7a24 : 0x6744ab), {}, higher);
 }
 
 void piecesprite::ChangeSides() {
@@ -322,16 +322,16 @@ void piecesprite::ChangeSides() {
     const HerosInfo& info = HerosInfo::inst();
     Node* effect = engine::Templates::make(joins ? info.joinsFx : info.leavesFx, node());
     effect->setLocalPosition({0, 0, -0.2f});
-    effects::raise(effect);
+    effects::drawOnTop(effect);
     effect->destroyAfter(1.5);
 
     constexpr double hop = 0.35;
     constexpr float high = 0.9f;
-    Tween::run(heronode, hop, [hero = heronode](float way) {
-        hero->setLocalPosition({0, heroStandsAt + high * 4 * way * (1 - way), 0});
+    Tween::run(heronode, hop, [hero = heronode](float progress) {
+        hero->setLocalPosition({0, heroStandsAt + high * 4 * progress * (1 - progress), 0});
     })->ease(engine::Ease::Linear);
 
-    say(*node(), joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
+    showFloatingText(*node(), joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
 }
 
 void piecesprite::StepForward() {
@@ -347,7 +347,7 @@ void piecesprite::StepForward() {
     Tween::scaleTo(heronode, {1, 1, 1}, 0.15)->delay(untilItLands);
 }
 
-// A hero looks at the other half, from wherever he stands by now.
+// Turns the hero towards the other player's half, whichever half the hero stands on now.
 void piecesprite::Face() {
     PATCHABLE(piecesprite::Face);
     const bool own = GetCamp();
@@ -359,7 +359,7 @@ void piecesprite::Face() {
     HeroObj->ResetShadowPos();
 }
 
-// The model of a hero, out of the pool or new, as his assets say.
+// Takes the hero's model from the pool or creates it, and applies the settings of HerosInfo.
 HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
     PATCHABLE(piecesprite::PlaceModel, hero);
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(hero.UID);
@@ -370,14 +370,14 @@ HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
     }
     Node* model = piecesSpawn::inst().GetHeroObject(hero.UID, FightRecType::HeroModel);
     if (!model) model = engine::Templates::make(assets->heroPrefab, heronode);
-    if (auto* figure = model->getInChildren<engine::Figure>(true)) figure->layer = engine::SceneLayer::Heroes;
+    if (auto* figure = model->findInTree<engine::Figure>(true)) figure->layer = engine::SceneLayer::Heroes;
     model->setParent(heronode, false);
     model->setActive(true);
     model->setLocalPosition({});
     heronode->setLocalEuler({});
     heronode->setLocalScale({1, 1, 1});
-    auto* behaviour = model->getInChildren<HeroBase>(true);
-    if (!behaviour) behaviour = model->add<HeroBase>();
+    auto* behaviour = model->findInTree<HeroBase>(true);
+    if (!behaviour) behaviour = model->addBehaviour<HeroBase>();
     behaviour->heroid = hero.UID;
     forwardEulerAngles = assets->m_SelfRotation;
     backEulerAngles = assets->m_EmemyRotation;
@@ -431,7 +431,7 @@ void piecesprite::StartBattleEvent(const std::string& hpSource, int lasthp) {
 
 void piecesprite::SetColorPanel(PieceType type) {
     PATCHABLE(piecesprite::SetColorPanel, type);
-    auto* plate = hpPanel ? hpPanel->get<engine::Sprite>() : nullptr;
+    auto* plate = hpPanel ? hpPanel->getBehaviour<engine::Sprite>() : nullptr;
     if (plate) plate->picture = BattleMapsInfo::inst().getHeroInfoByColor(static_cast<int>(type) - 1);
 }
 
@@ -471,8 +471,8 @@ void piecesprite::PlayHideFx() {
     piecesSpawn& scene = piecesSpawn::inst();
     const bool skilled = looksSkilled();
     const PiecesInfo& pieces = PiecesInfo::inst();
-    m_HideFx = takeOrMake(skilled ? scene.hideSkillFxLists : scene.hideFxLists,
-                          skilled ? pieces.skillhidePiece : pieces.hidePiece, node()->parent());
+    m_HideFx = takeOrCreate(skilled ? scene.hideSkillFxLists : scene.hideFxLists,
+                            skilled ? pieces.skillhidePiece : pieces.hidePiece, node()->parent());
     m_HideFx->setPosition(iconTransform->position());
     skilled ? scene.CollectHideSkillFx(m_HideFx) : scene.CollectHideFx(m_HideFx);
 }
@@ -489,10 +489,10 @@ void piecesprite::OnRemove() {
 void piecesprite::DefaultPieceBuff() {
     PATCHABLE(piecesprite::DefaultPieceBuff);
     for (const int id : m_PiecesBuffId) {
-        const auto known = m_PieceBuffDic.find(id);
-        if (known == m_PieceBuffDic.end()) continue;
-        if (known->second) known->second->destroy();
-        m_PieceBuffDic.erase(known);
+        const auto existing = m_PieceBuffDic.find(id);
+        if (existing == m_PieceBuffDic.end()) continue;
+        if (existing->second) existing->second->destroy();
+        m_PieceBuffDic.erase(existing);
     }
     m_PiecesBuffId.clear();
 }

@@ -1,4 +1,4 @@
-// Heroes strike at the end of their side's turn, and some skills make them strike more.
+// Attacks of heroes, at the end of their player's turn or by a skill.
 #include <algorithm>
 
 #include "client/battle/board/battle_assets.h"
@@ -24,7 +24,7 @@ using engine::Ref;
 using engine::Routine;
 using engine::Seconds;
 
-static Spot spotOf(int index) {
+static Spot spotAt(int index) {
     return index < 0 ? Spot{} : Spot{board::columnOf(index), board::rowOf(index)};
 }
 
@@ -39,7 +39,7 @@ void SkillBase::Die(Spot at, int attacker) {
     view->StartDeiToHide();
 }
 
-// A loss that no blow shows.
+// Takes hit points from a hero without showing an attack.
 void SkillBase::Hurt(Spot at, int damage, bool dies) {
     PATCHABLE(SkillBase::Hurt, at, damage, dies);
     pieceHeroData* hero = at.hero();
@@ -49,7 +49,8 @@ void SkillBase::Hurt(Spot at, int damage, bool dies) {
     if (piecesprite* view = at.view()) view->AddHp(hero->hp, {});
 }
 
-// What a blow does to the model; how it looks comes after. Without a living hero on the cell it meets the base.
+// Applies an attack to the model, and returns what to show. It hits the base if there is no living hero on the target's
+// cell.
 AttackRspd SkillBase::Apply(const RoundEvent_NormalAtk& attack, int skillID) {
     PATCHABLE(SkillBase::Apply, attack, skillID);
     AttackRspd result;
@@ -86,14 +87,14 @@ Routine SkillBase::ERoundNormalAtk(RoundEvent_NormalAtk attack) {
 
 Routine SkillBase::ERoundConfusion(RoundEvent_Confusion attack) {
     PATCHABLE_ROUTINE(SkillBase::ERoundConfusion, attack);
-    RoundEvent_NormalAtk blow;
-    blow.heroXy = attack.heroXy;
-    blow.atkHeroXy = attack.atkHeroXy;
-    blow.atkHeroHp = attack.atkHeroHp;
-    blow.atkHeroIsDie = 1;  // whoever has nothing left is gone
-    blow.atkBaseHp = attack.atkBaseHp;
-    blow.atkBaseBuff = attack.atkBaseBuff;
-    co_await HerosAttack(std::move(blow), 0);
+    RoundEvent_NormalAtk normalAttack;
+    normalAttack.heroXy = attack.heroXy;
+    normalAttack.atkHeroXy = attack.atkHeroXy;
+    normalAttack.atkHeroHp = attack.atkHeroHp;
+    normalAttack.atkHeroIsDie = 1;  // Apply() then removes the hero if no hit points are left
+    normalAttack.atkBaseHp = attack.atkBaseHp;
+    normalAttack.atkBaseBuff = attack.atkBaseBuff;
+    co_await HerosAttack(std::move(normalAttack), 0);
     co_await Seconds(1);
 }
 
@@ -108,7 +109,7 @@ void SkillBase::HitBack(Spot attacker, int damage) {
 
 Routine SkillBase::PVPHeroAttack(AttackRspd data) {
     PATCHABLE_ROUTINE(SkillBase::PVPHeroAttack, data);
-    const Spot from = spotOf(data.attackerIndex), to = spotOf(data.atkTargetIndex);
+    const Spot from = spotAt(data.attackerIndex), to = spotAt(data.atkTargetIndex);
     const int attacker = from.hero() ? from.hero()->UID : 0;
     co_await Seconds(0.2);
     if (piecesprite* view = from.view())
@@ -135,39 +136,39 @@ Routine SkillBase::PVPHeroAttack(AttackRspd data) {
 
 Routine SkillBase::ERoundAtkBase(RoundEvent_AtkBase attack) {
     PATCHABLE_ROUTINE(SkillBase::ERoundAtkBase, attack);
-    constexpr int whoseHit = 20004;
+    constexpr int hitEffectHero = 20004;
     const Spot from = GetPos(attack.heroXy);
     co_await PlaySkillUntilItLands(from, attack.bySkillId, {});
-    if (piecesprite* view = from.view()) view->BaseOnHit(rivalCamp(), whoseHit);
+    if (piecesprite* view = from.view()) view->BaseOnHit(rivalCamp(), hitEffectHero);
     ChangeBaseHp(rival(), -attack.atkBaseHp);
     co_await Seconds(0.5);
 }
 
 Routine SkillBase::ERoundAtkAll(RoundEvent_AtkAll attack) {
     PATCHABLE_ROUTINE(SkillBase::ERoundAtkAll, attack);
-    std::vector<AttackRspd> blows;
+    std::vector<AttackRspd> attacks;
     for (RoundEvent_NormalAtk& one : attack.atkHeroList) {
         one.heroXy = attack.heroXy;
         one.atkHeroIsDie = 1;
-        blows.push_back(Apply(one, hailOfCoals));
+        attacks.push_back(Apply(one, hailOfCoals));
     }
     RoundEvent_NormalAtk base;
     base.heroXy = attack.heroXy;
     base.atkBaseHp = attack.atkBase.atkBaseHp;
     base.atkBaseBuff = attack.atkBase.atkBaseBuff;
-    if (base.atkBaseHp > 0) blows.push_back(Apply(base, hailOfCoals));
-    co_await PVPHeroAttackAll(std::move(blows));
+    if (base.atkBaseHp > 0) attacks.push_back(Apply(base, hailOfCoals));
+    co_await PVPHeroAttackAll(std::move(attacks));
 }
 
 Routine SkillBase::ERoundAtkRandom(RoundEvent_AtkRandom attack) {
     PATCHABLE_ROUTINE(SkillBase::ERoundAtkRandom, attack);
-    std::vector<AttackRspd> blows;
+    std::vector<AttackRspd> attacks;
     for (RoundEvent_NormalAtk& one : attack.atkList) {
         one.heroXy = attack.atkList.front().heroXy;
         one.atkHeroIsDie = 1;
-        blows.push_back(Apply(one, looseRockets));
+        attacks.push_back(Apply(one, looseRockets));
     }
-    co_await PVPHeroAttackAll(std::move(blows));
+    co_await PVPHeroAttackAll(std::move(attacks));
 }
 
 Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
@@ -175,13 +176,13 @@ Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
     if (data.empty()) co_return;
     co_await Seconds(0.2);
     MusicManager::inst().PlaySound("MAN SPAWN");
-    const Spot from = spotOf(data.front().attackerIndex);
+    const Spot from = spotAt(data.front().attackerIndex);
     if (piecesprite* view = from.view()) co_await view->Attack(data.front().TargetCamp, data);
     for (const AttackRspd& one : data) HitBack(from, one.DefineAtk);
     ChangeBaseHp(rival(), 0);
     co_await Seconds(0.5);
     for (const AttackRspd& one : data) {
-        const Ref<piecesprite> view = one.isDie ? spotOf(one.atkTargetIndex).view() : nullptr;
+        const Ref<piecesprite> view = one.isDie ? spotAt(one.atkTargetIndex).view() : nullptr;
         if (view) view->pieceHide(0.2f, true);
     }
     co_await Seconds(1);
@@ -191,7 +192,7 @@ Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
     PATCHABLE_ROUTINE(SkillBase::HeroLocalAttack, data);
     co_await Seconds(0.2);
     for (const AttackRspd& one : data) {
-        const Spot from = spotOf(one.attackerIndex), to = spotOf(one.atkTargetIndex);
+        const Spot from = spotAt(one.attackerIndex), to = spotAt(one.atkTargetIndex);
         Logger::LogFormat("英雄_{0}攻击英雄_{1}", one.attackerIndex, one.atkTargetIndex);
         const int attacker = from.hero() ? from.hero()->UID : 0;
         if (piecesprite* view = from.view())
@@ -202,19 +203,18 @@ Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
             view->BaseOnHit(one.TargetCamp, attacker);
         const bool own = one.TargetCamp == PvpDataProxy::inst().currPvpData.inCamp;
         if (playui* screen = GamePlayController::inst().ui) screen->updateBaseHp(own, one.TargetBaseHp);
-        GuideSys::inst().OfferStep(GuideStep::firstBlowAtABase);
+        GuideSys::inst().OfferStep(GuideStep::firstHitOnBase);
         MusicManager::inst().PlaySound("CopHit");
         co_await Seconds(0.8);
     }
     for (const AttackRspd& one : data) {
-        piecesprite* view = one.TargetheroHp < 1 ? spotOf(one.atkTargetIndex).view() : nullptr;
+        piecesprite* view = one.TargetheroHp < 1 ? spotAt(one.atkTargetIndex).view() : nullptr;
         if (view) view->pieceHide(0.2f, true);
     }
     co_await piecesMove();
     if (GuideSys::inst().isOpeningFight()) LocalplayLogic::inst().CampAtkEnd();
 }
 
-// A shot out of a side's end of the board.
 Routine SkillBase::BaseAtkHeroEvent(Ref<piecesprite> target, int skillId, CampType camp) {
     PATCHABLE_ROUTINE(SkillBase::BaseAtkHeroEvent, target, skillId, camp);
     co_await engine::NextFrame();
@@ -225,7 +225,7 @@ Routine SkillBase::BaseAtkHeroEvent(Ref<piecesprite> target, int skillId, CampTy
     engine::Node* shot = engine::Templates::make(skill->SkillPrefab, origin->node());
     shot->setPosition(origin->node()->position() + engine::Vec3{0, rivals ? 2.f : -2.f, 0});
     shot->lookAt(target->targetFxPos->position());
-    effects::raise(shot);
+    effects::drawOnTop(shot);
     engine::Tween::moveTo(shot, target->targetFxPos->position(), 0.8)->ease(engine::Ease::Linear);
     shot->destroyAfter(0.8);
     co_await Seconds(1);

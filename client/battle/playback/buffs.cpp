@@ -1,4 +1,3 @@
-// Buffs come and go, on heroes, on pieces and on the two bases.
 #include <algorithm>
 
 #include "client/battle/board/battle_assets.h"
@@ -25,7 +24,7 @@ void SkillBase::AddHeroBuffEvent(Spot at, int buffId) {
 void SkillBase::AddBaseBuff(bool moversBase, int buffId) {
     PATCHABLE(SkillBase::AddBaseBuff, moversBase, buffId);
     (moversBase ? mover() : rival()).buffId.push_back(buffId);
-    // The corner cell keeps the effects at both bases.
+    // The view of this corner cell shows the buffs of both bases.
     if (piecesprite* corner = Spot{0, 0}.view()) corner->AddBaseBuff(moversBase ? moverCamp() : rivalCamp(), buffId);
     if (playui* screen = GamePlayController::inst().ui) screen->ShowBaseBuffs();
 }
@@ -40,8 +39,8 @@ Routine SkillBase::ERoundAddBuff(RoundEvent_AddBuff buff) {
         AddBaseBuff(buff.addTarget == Bearer::MoversBase, buff.buffId);
     } else {
         const Spot at = GetPos(buff.xy);
-        const std::vector<Spot> whom(1, at);
-        if (skill > 0) co_await SendLights(GetPos(buff.heroXy), whom);
+        const std::vector<Spot> lightTargets(1, at);
+        if (skill > 0) co_await SendLights(GetPos(buff.heroXy), lightTargets);
         if (skill == luckyStrike) PlaySkill2Fx(luckyStrike, at.view(), CampType::NONE);
         AddHeroBuffEvent(at, buff.byBuffId == BuffId::leafShield ? BuffId::leafShield : buff.buffId);
     }

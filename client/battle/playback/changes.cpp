@@ -1,4 +1,4 @@
-// Skills that change what stands on the board, and where.
+// Skills that change or move pieces and heroes.
 #include <algorithm>
 
 #include "client/account/account_prox.h"
@@ -52,7 +52,6 @@ Routine SkillBase::ChangeToHeros(std::vector<FightSlot> slots, int skillid, int 
     co_await Seconds(0.2);
 }
 
-// After a reload: the board stands, and its heroes take their places again.
 Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
     PATCHABLE_ROUTINE(SkillBase::RebuildHeros, slots);
     PvpDataProxy& fight = PvpDataProxy::inst();
@@ -95,15 +94,15 @@ Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
     GameBoardService& board = GameBoardService::inst();
     for (const ChangePosition& move : change.changeList) {
         const Spot from = GetPos(move.fromXY), to = GetPos(move.toXY);
-        const std::shared_ptr<pieceData> left = from.cell(), taken = to.cell();
-        if (!left || !left->heros || !taken || from.index() == to.index()) continue;
-        // The hero steps onto the other piece, and that piece's like stays behind him.
-        from.put(PvpDataProxy::CreatePieceData(from.x, from.y, taken->colorType, taken->m_SkillType));
-        taken->heros = left->heros;
-        taken->colorType = taken->heros->colorType;
-        taken->m_SkillType = PieceSkill::pieceEmpty;
-        taken->setPoint(to.x, to.y);
-        taken->heros->isReborn = true;
+        const std::shared_ptr<pieceData> heroPiece = from.cell(), targetPiece = to.cell();
+        if (!heroPiece || !heroPiece->heros || !targetPiece || from.index() == to.index()) continue;
+        // Move the hero onto the other piece. A piece like that one takes the hero's old position.
+        from.put(PvpDataProxy::CreatePieceData(from.x, from.y, targetPiece->colorType, targetPiece->m_SkillType));
+        targetPiece->heros = heroPiece->heros;
+        targetPiece->colorType = targetPiece->heros->colorType;
+        targetPiece->m_SkillType = PieceSkill::pieceEmpty;
+        targetPiece->setPoint(to.x, to.y);
+        targetPiece->heros->isReborn = true;
         if (piecesprite* view = from.view()) view->pieceHide(0.2f, true);
         if (piecesprite* view = to.view()) view->pieceHide(0.2f, false);
         board.setChangeNewPiece(from.x, from.y);
@@ -120,7 +119,7 @@ Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
     co_await Seconds(0.2);
 }
 
-// Out of the model at once, and off the board over some time.
+// Removes a piece from the model immediately, and from the screen within `seconds`.
 void SkillBase::Remove(Spot at, float seconds) {
     PATCHABLE(SkillBase::Remove, at, seconds);
     at.clear();
@@ -167,7 +166,7 @@ Routine SkillBase::Explode(Spot from, int skillId, DestructionSkill piece) {
     Remove(at, 0.2f);
 }
 
-// All at once, a frame apart.
+// Each explosion begins a frame after the last one.
 Routine SkillBase::ERoundDestruction(RoundEvent_Destruction blast) {
     PATCHABLE_ROUTINE(SkillBase::ERoundDestruction, blast);
     std::vector<engine::RoutineHandle> explosions;

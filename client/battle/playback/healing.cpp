@@ -1,4 +1,4 @@
-// Hit points come and go without a blow, and heroes come back.
+// Healing, losses without an attack, and revived heroes.
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
@@ -51,15 +51,15 @@ Routine SkillBase::ERoundAddBaseHp(RoundEvent_AddBaseHp heal) {
     }
 }
 
-// The skill that a loss looks and sounds like: no blow tells why it happens.
-static int causeOf(const RoundEvent_DelHp& loss) {
-    if (loss.bySkillId == longFuse) return chainReaction;  // the fuse has burnt down
+// Returns the skill whose effects and sounds show this loss of hit points.
+static int shownSkill(const RoundEvent_DelHp& loss) {
+    if (loss.bySkillId == longFuse) return chainReaction;  // the fuse has burnt down: it explodes
     return loss.bySkillId == 0 && loss.byBuffId == 0 ? slowClock : loss.bySkillId;
 }
 
 Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
     PATCHABLE_ROUTINE(SkillBase::ERoundDelHp, loss);
-    const int cause = causeOf(loss);
+    const int cause = shownSkill(loss);
     if (const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(cause))
         MusicManager::inst().PlaySound(cause == undertow ? skill->sound_skill_cast : skill->sound_skill_hit);
     for (const HeroDelHp& one : loss.delHpList) {

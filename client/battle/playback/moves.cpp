@@ -1,4 +1,4 @@
-// A line goes, the board falls and fills up again, and a hero stands where the line ended.
+// A move: the line's pieces disappear, the board is refilled, and a hero appears at the line's end.
 #include <algorithm>
 #include <functional>
 
@@ -33,8 +33,8 @@ using engine::Routine;
 using engine::Seconds;
 using engine::Until;
 
-// From here on a line is celebrated.
-static constexpr size_t greatLine = 7;
+// Lines with at least this many pieces are celebrated with cheers and effects.
+static constexpr size_t celebratedLength = 7;
 static constexpr int columns = GameBoardService::horizontal_count, rows = GameBoardService::vertical_count;
 
 Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
@@ -52,9 +52,9 @@ Routine SkillBase::ShowLine(std::vector<Ref<piecesprite>> line) {
     co_await Seconds(0.3);
 }
 
-// The line's pieces fly to where it ended, one after the other, and its hero's number counts them. All have arrived
-// when the board falls.
-static void gather(const std::vector<Ref<piecesprite>>& line) {
+// Moves the line's pieces to its last cell, one after the other, and counts them there. All arrive before the board is
+// refilled.
+static void gatherLine(const std::vector<Ref<piecesprite>>& line) {
     constexpr double longest = 0.3, pause = 0.06;
     GamePlayController::inst().ShowWay({});
     const Ref<piecesprite> goal = line.back();
@@ -90,11 +90,11 @@ Routine SkillBase::ERoundMoveList(RoundEvent_MoveList move) {
         screen->TurnIsDrawn();
     }
     piecesSpawn::inst().ShowEnemyMask(false);
-    // The player's own line is on the board already.
+    // Show the line, except if the player has drawn it themselves.
     if (move.bySkillId > 0 || !own) co_await ShowLine(seleckDatas);
     const bool hasSkill =
         std::ranges::any_of(seleckDatas, [](const auto& one) { return one && isSkill(one->color()); });
-    gather(seleckDatas);
+    gatherLine(seleckDatas);
     MusicManager::inst().PlaySound(hasSkill ? "skill_active" : "MATCH");
 }
 
@@ -102,7 +102,8 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
     PATCHABLE_ROUTINE(SkillBase::ERoundSpriteFill, fill);
     m_slots = std::move(fill.slotList);
     m_slotsCount = 0;
-    // As many new pieces as the line was long: no hero comes to its last cell.
+    // If there are as many new pieces as the line had, no hero will appear on the line's last cell. Remove the piece on
+    // this cell, too.
     if (m_LastPieceData && m_slots.size() >= seleckDatas.size()) {
         Logger::info("生成棋子，不生成英雄");
         Remove({m_LastPieceData->point_x, m_LastPieceData->point_y}, 0.2f);
@@ -110,12 +111,12 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
         seleckDatas.clear();
         co_await Seconds(0.2);
     }
-    // The fallen first leave the board.
+    // Wait until dead heroes have left the board.
     constexpr double longestFall = 1.2;
-    const double until = engine::Clock::time() + longestFall;
-    co_await Until([this, until] {
+    const double deadline = engine::Clock::time() + longestFall;
+    co_await Until([this, deadline] {
         std::erase_if(m_PiecesHides, [](const auto& one) { return !one; });
-        return m_PiecesHides.empty() || engine::Clock::time() > until || !GamePlayController::isInBattle;
+        return m_PiecesHides.empty() || engine::Clock::time() > deadline || !GamePlayController::isInBattle;
     });
     m_PiecesHides.clear();
     PvpDataProxy& fight = PvpDataProxy::inst();
@@ -155,9 +156,9 @@ Routine SkillBase::piecesMove() {
         co_await Seconds(0.04);
     }
     constexpr double longest = 2;
-    const double until = engine::Clock::time() + longest;
-    co_await Until([until] {
-        if (!GamePlayController::isInBattle || engine::Clock::time() > until) return true;
+    const double deadline = engine::Clock::time() + longest;
+    co_await Until([deadline] {
+        if (!GamePlayController::isInBattle || engine::Clock::time() > deadline) return true;
         for (int index = 0; index < columns * rows; ++index)
             if (const piecesprite* view = GameBoardService::inst().GetPiecesprite(index); !view || view->isMove)
                 return false;
@@ -171,8 +172,9 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     const Spot at = GetPos(birth.slot.xy);
     NetPlayLogic::inst().CreateHero(birth.slot);
     if (at.hero() && at.view()) {
+        // If the hero is already on this cell, only change the hit points.
         if (at.view()->GetContainsHeroObj())
-            at.view()->onDamage(at.hero()->hp, 0, {}, 0);  // he stood there with another number
+            at.view()->onDamage(at.hero()->hp, 0, {}, 0);
         else
             co_await creatHero(at, 0, false);
     }
@@ -190,30 +192,30 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     m_LastPieceData = nullptr;
     seleckDatas.clear();
     if (birth.skillSlot.skillId > 0) {
-        const Spot left = GetPos(birth.skillSlot.xy);
-        if (left.view()) left.view()->pieceHide(0, true);
-        const std::vector<Spot> there(1, left);
-        co_await SendLights(at, there);
+        const Spot replaced = GetPos(birth.skillSlot.xy);
+        if (replaced.view()) replaced.view()->pieceHide(0, true);
+        const std::vector<Spot> cells(1, replaced);
+        co_await SendLights(at, cells);
         CreateSkillPieces(birth.skillSlot);
     }
     co_await Seconds(0.3);
-    // What his number is made of is read before anything else happens.
+    // Wait until the label has counted up to the hero's hit points, so that the player can read each part.
     constexpr double longest = 3;
-    const double until = engine::Clock::time() + longest;
+    const double deadline = engine::Clock::time() + longest;
     const Ref<piecesprite> hero = at.view();
-    const std::function<bool()> isRead = [hero, until] {
-        return !hero || !hero->IsCounting() || engine::Clock::time() > until || !GamePlayController::isInBattle;
+    const std::function<bool()> isRead = [hero, deadline] {
+        return !hero || !hero->IsCounting() || engine::Clock::time() > deadline || !GamePlayController::isInBattle;
     };
     co_await Until(isRead);
 }
 
-// A hero's great moment.
+// Shows the hero's large picture when they cast a skill.
 Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId) {
     PATCHABLE_ROUTINE(SkillBase::ShowCutIn, view, heroId);
     if (!view) co_return;
     Node* effect = engine::Templates::make(HerosInfo::inst().heroSkillFx, view->node());
     effect->setLocalPosition({0.5f, 0.5f, -2});
-    effects::raise(effect);
+    effects::drawOnTop(effect);
     effect->destroyAfter(0.5);
     MusicManager::inst().PlaySound("skill_cast");
     co_await Seconds(0.5);
@@ -225,7 +227,7 @@ Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId) {
     if (playui* screen = GamePlayController::inst().ui) screen->ShowSkillCGPieces(0, false);
 }
 
-// A piece that carries a skill takes a plain one's place.
+// Replaces a piece by one with a skill.
 void SkillBase::CreateSkillPieces(const FightSlot& slot) {
     PATCHABLE(SkillBase::CreateSkillPieces, slot);
     const Spot at = GetPos(slot.xy);
@@ -247,23 +249,24 @@ Routine SkillBase::creatHero(Spot at, int skillID, bool isRightNow) {
     const pieceHeroData* hero = at.hero();
     if (!view || !hero || !GamePlayController::isInBattle) co_return;
     const Heroconfig* config = HeroconfigManager::Instance().GetConfig(hero->UID);
-    const std::vector<std::string>& births = HerosInfo::inst().birthFx;
-    const int last = static_cast<int>(births.size()) - 1;
-    // Who comes out of a great line comes like a legend.
-    const bool great = seleckDatas.size() >= greatLine;
-    const int kind = great ? last : std::clamp(config ? config->quality - 1 : 0, 0, last);
+    const std::vector<std::string>& birthEffects = HerosInfo::inst().birthFx;
+    const int last = static_cast<int>(birthEffects.size()) - 1;
+    // Heroes from a celebrated line appear with the effect of the highest quality.
+    const bool isCelebrated = seleckDatas.size() >= celebratedLength;
+    const int kind = isCelebrated ? last : std::clamp(config ? config->quality - 1 : 0, 0, last);
     const Skill* skill = skillID > 0 ? SkillsInfo::inst().getSkillInfoByID(skillID) : nullptr;
     if (skill) {
         Node* effect = engine::Templates::make(skill->SkillPrefab, view->node());
         effect->setLocalPosition({0, 0, -0.2f});
         effect->destroyAfter(3);
     } else if (kind >= 0) {
-        Node* effect = effects::take(kind, FightRecType::HeroBornFx, births[static_cast<size_t>(kind)], view->node());
+        Node* effect =
+            effects::spawn(kind, FightRecType::HeroBornFx, birthEffects[static_cast<size_t>(kind)], view->node());
         effect->setLocalPosition({0, 0, -0.2f});
         piecesSpawn::inst().RecHeroObjects(kind, effect, FightRecType::HeroBornFx, 2);
-        if (great) {
-            constexpr float lightly = 0.35f;
-            AlignCamera::inst().StartShakeCamera(lightly);
+        if (isCelebrated) {
+            constexpr float weakShake = 0.35f;
+            AlignCamera::inst().StartShakeCamera(weakShake);
             if (PvpDataProxy::inst().isSelfCamp()) MusicManager::inst().PlaySound("cheers_1");
         }
     }
@@ -283,11 +286,11 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
     const Skill* assets = SkillsInfo::inst().getSkillInfoByID(id);
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
     const Spot at = GetPos(release.genHeroXy);
-    // The player's own are cried out in the cut-in.
+    // Announce only the skills of the rival's heroes. For the player's own heroes, the large picture names the skill.
     if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? nullptr : at.view()) {
         caster->StepForward();
         caster->Announce(id);
-        co_await Seconds(0.7);  // whoever looks there sees what it does elsewhere
+        co_await Seconds(0.7);  // time to notice the caster before the skill works elsewhere
     }
     if (assets && assets->playtype == SkillPlayType::playCamera && id != noonBell)
         co_await PlayNormalEvent(id);
@@ -315,12 +318,12 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     }
     const Ref<piecesprite> last = line.back();
     const Spot at = last ? Spot{last->point_x, last->point_y} : Spot{};
-    gather(line);
+    gatherLine(line);
     GuideSys::inst().HideGuideView();
-    GuideSys::inst().OfferStep(GuideStep::heroIsStrong);
+    GuideSys::inst().OfferStep(GuideStep::strongHero);
     co_await Seconds(0.6);
     co_await piecesMove();
-    // The last cell may have fallen with its column.
+    // Use the position of the last piece now, because it may have fallen since the line was drawn.
     co_await creatHero(last ? Spot{last->point_x, last->point_y} : at, 0, false);
     if (GuideSys::inst().isOpeningFight()) LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
 }

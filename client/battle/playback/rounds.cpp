@@ -1,4 +1,4 @@
-// Turns, surrender, extra time and the end.
+// Turns, surrender, extra time and the end of a fight.
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/play_logic.h"
@@ -16,7 +16,7 @@
 using engine::Routine;
 using engine::Seconds;
 
-static bool isViewer(const std::string& userId) {
+static bool isThisPlayer(const std::string& userId) {
     return userId == AccountProx::inst().getUId();
 }
 
@@ -26,7 +26,7 @@ Routine SkillBase::ERoundRoundChange(RoundEvent_RoundChange change) {
     GamePlayController& battle = GamePlayController::inst();
     PvpDataProxy& fight = PvpDataProxy::inst();
     battle.firstcanInput = false;
-    const bool own = isViewer(change.roundUserId);
+    const bool own = isThisPlayer(change.roundUserId);
     fight.currPvpData.currCamp = own ? CampType::Camp_A : CampType::Camp_B;
     if (!own) battle.canInput = false;
     NetPlayLogic::inst().RoundBegan();
@@ -37,13 +37,13 @@ Routine SkillBase::ERoundRoundChange(RoundEvent_RoundChange change) {
 Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
     PATCHABLE_ROUTINE(SkillBase::ERoundGameOver, end);
     co_await Seconds(1);
-    if (end.winnerUserId.empty()) {  // the server doesn't know how it went
+    if (end.winnerUserId.empty()) {  // the server doesn't know the result
         PvpDataProxy::inst().LeaveFight(PvpDataProxy::cutShort);
         co_return;
     }
-    const bool won = isViewer(end.winnerUserId);
+    const bool won = isThisPlayer(end.winnerUserId);
     PvpDataProxy::inst().forfeit = end.targetGiveUp;
-    // Who missed his turns isn't there to say goodbye.
+    // Show the rival's farewell, unless they are away because they missed their turns.
     if (won && end.targetGiveUp != EForfeit::None && end.targetGiveUp != EForfeit::MissedTurns) {
         if (playui* screen = GamePlayController::inst().ui) screen->EnemyGiveUp(true);
         co_await Seconds(1);
@@ -52,7 +52,7 @@ Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, won);
 }
 
-// The other one's connection is lost; the fight waits for him until his time is over.
+// The rival has lost the connection. The fight goes on until their time is up.
 Routine SkillBase::ERoundDisconnect() {
     PATCHABLE_ROUTINE(SkillBase::ERoundDisconnect);
     if (PvpDataProxy::inst().isSelfCamp()) co_return;
@@ -65,7 +65,7 @@ Routine SkillBase::ERoundGiveUp(RoundEvent_GiveUp surrender) {
     co_await Seconds(1);
     playui* screen = GamePlayController::inst().ui;
     if (!screen) co_return;
-    if (!isViewer(surrender.userId)) screen->EnemyGiveUp(true);
+    if (!isThisPlayer(surrender.userId)) screen->EnemyGiveUp(true);
     screen->ShowDisConnected(false);
 }
 

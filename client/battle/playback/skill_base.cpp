@@ -38,8 +38,8 @@ void Spot::put(std::shared_ptr<pieceData> cell) const {
     if (isOnBoard()) PvpDataProxy::inst().currPvpData.board[x][y] = std::move(cell);
 }
 
-// How the log has always called them, where that isn't the record's name.
-static std::string labelOf(const RoundEvent& round, const char* name) {
+// Returns the name of an event in the log. Some differ from the record's name.
+static std::string logName(const RoundEvent& round, const char* name) {
     switch (round.eventType) {
         case ERoundEventType::SkillAppear:
             return "skillAppearObj";
@@ -54,7 +54,8 @@ static std::string labelOf(const RoundEvent& round, const char* name) {
     }
 }
 
-// What all events have in common: a frame's rest, the record, and a fight that still runs.
+// Plays an event of any kind: waits for the next frame, reads the record and calls the event's routine if the fight
+// still runs.
 template <class T>
 Routine SkillBase::Play(RoundEvent round, Routine (SkillBase::*event)(T)) {
     co_await NextFrame();
@@ -63,7 +64,7 @@ Routine SkillBase::Play(RoundEvent round, Routine (SkillBase::*event)(T)) {
         inst().lostEvent = true;
         co_return;
     }
-    Logger::info(labelOf(round, T::recordType().name) + Codec::GetJsonData(record));
+    Logger::info(logName(round, T::recordType().name) + Codec::GetJsonData(record));
     if (GamePlayController::isInBattle) co_await (inst().*event)(std::move(record));
 }
 
@@ -157,7 +158,7 @@ Routine SkillBase::PlayAny(RoundEvent round) {
     }
 }
 
-// Nothing to see.
+// Skips an event that has no routine.
 Routine SkillBase::TestFight(int eventType) {
     PATCHABLE_ROUTINE(SkillBase::TestFight, eventType);
     co_await NextFrame();
@@ -225,13 +226,13 @@ Vec3 SkillBase::GetBasePos(CampType camp) const {
     return camera->screenToWorld({at.x, static_cast<float>(engine::Device::screenHeight()) - at.y, depth});
 }
 
-// One that nobody keeps: it shows for a second.
-static void flash(const std::string& templateName, piecesprite* view, Vec3 at, float scale) {
+// Shows an effect for a second, on a view or else at a position.
+static void showBriefly(const std::string& templateName, piecesprite* view, Vec3 at, float scale) {
     if (templateName.empty()) return;
     Node* effect = engine::Templates::make(templateName, GamePlayController::inst().node());
     effect->setPosition(view ? view->node()->position() + Vec3{0, 0, -0.2f} : at);
     if (!view) effect->setLocalScale({scale, scale, scale});
-    effects::raise(effect);
+    effects::drawOnTop(effect);
     effect->destroyAfter(1);
 }
 
@@ -239,17 +240,17 @@ void SkillBase::PlaySkillHitFx(int skillId, piecesprite* view, CampType camp) {
     PATCHABLE(SkillBase::PlaySkillHitFx, skillId, view, camp);
     const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
     if (skill && (view || camp != CampType::NONE))
-        flash(skill->SkillHitPrefab, view, view ? Vec3{} : GetBasePos(camp), 0.2f);
+        showBriefly(skill->SkillHitPrefab, view, view ? Vec3{} : GetBasePos(camp), 0.2f);
 }
 
 void SkillBase::PlaySkill2Fx(int skillId, piecesprite* view, CampType camp) {
     PATCHABLE(SkillBase::PlaySkill2Fx, skillId, view, camp);
     const Skill* skill = SkillsInfo::inst().getSkillInfoByID(skillId);
     if (skill && (view || camp != CampType::NONE))
-        flash(skill->SkillPrefab2, view, view ? Vec3{} : GetBasePos(camp), 0.3f);
+        showBriefly(skill->SkillPrefab2, view, view ? Vec3{} : GetBasePos(camp), 0.3f);
 }
 
-static std::vector<int> indexes(const std::vector<Spot>& spots) {
+static std::vector<int> cellIndexes(const std::vector<Spot>& spots) {
     std::vector<int> all;
     for (const Spot& one : spots) all.push_back(one.index());
     return all;
@@ -260,12 +261,12 @@ Routine SkillBase::PlaySkillEvent(Spot from, int skillID, std::vector<Spot> targ
     co_await NextFrame();
     piecesprite* caster = from.view();
     if (!caster) co_return;
-    co_await caster->PlaySkill(skillID, indexes(targets), {});
+    co_await caster->PlaySkill(skillID, cellIndexes(targets), {});
 }
 
 void SkillBase::PlaySkillNow(Spot from, int skillID, std::vector<Spot> targets) {
     PATCHABLE(SkillBase::PlaySkillNow, from, skillID, targets);
-    if (piecesprite* caster = from.view()) caster->PlayNowSkill(skillID, indexes(targets), {});
+    if (piecesprite* caster = from.view()) caster->PlayNowSkill(skillID, cellIndexes(targets), {});
 }
 
 Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
@@ -276,10 +277,10 @@ Routine SkillBase::PlaySkillUntilItLands(Spot from, int skillID, Spot target) {
     std::vector<int> aim;
     if (target.isOnBoard()) aim.push_back(target.index());
     caster->PlayNowSkill(skillID, std::move(aim), [landed] { *landed = true; });
-    constexpr double longest = 1.5;
-    const double until = engine::Clock::time() + longest;
-    // Named, since GCC 12 destroys twice what a lambda inside a co_await holds.
-    const std::function<bool()> isOver = [landed, until] { return *landed || engine::Clock::time() > until; };
+    constexpr double timeout = 1.5;
+    const double deadline = engine::Clock::time() + timeout;
+    // Not inlined, because GCC 12 destroys the captures of a lambda inside co_await twice.
+    const std::function<bool()> isOver = [landed, deadline] { return *landed || engine::Clock::time() > deadline; };
     co_await engine::Until(isOver);
 }
 
@@ -291,7 +292,7 @@ Routine SkillBase::SendLights(Spot from, std::vector<Spot> to) {
         if (!from.view() || !one.view() || one.index() == from.index()) continue;
         Node* light = engine::Templates::make(HerosInfo::inst().spellFx, GamePlayController::inst().node());
         light->setPosition(from.view()->hitFxPos->position());
-        effects::raise(light);
+        effects::drawOnTop(light);
         engine::Tween::moveTo(light, one.view()->hitFxPos->position(), onItsWay)->ease(engine::Ease::SineInOut);
         light->destroyAfter(onItsWay + fades);
         any = true;
@@ -310,7 +311,7 @@ Routine SkillBase::PlayBaseEffect(CampType camp, int buffId) {
     if (const Buffconfig* config = BuffconfigManager::Instance().GetConfig(buffId)) {
         MusicManager::inst().PlaySound(config->sound_buff);
         if (const Buff* buff = BuffsInfo::inst().getSkillInfoByID(buffId))
-            flash(buff->buffPrefab, nullptr, GetBasePos(camp), 0.5f);
+            showBriefly(buff->buffPrefab, nullptr, GetBasePos(camp), 0.5f);
     }
     co_await Seconds(1);
 }

@@ -1,4 +1,4 @@
-// Skills that strike one hero hard, and heroes who give themselves.
+// Skills that attack a single hero, and heroes who sacrifice themselves.
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -9,20 +9,20 @@ using engine::Ref;
 using engine::Routine;
 using engine::Seconds;
 
-// The same blow, from whatever record tells of it.
+// Converts the records of several skills to a normal attack.
 template <class T>
-static RoundEvent_NormalAtk blowOf(const T& strike) {
-    RoundEvent_NormalAtk blow;
-    blow.heroXy = strike.heroXy;
-    blow.atkHeroXy = strike.atkHeroXy;
-    blow.atkHeroHp = strike.atkHeroHp;
-    blow.atkHeroIsDie = strike.atkHeroIsDie;
+static RoundEvent_NormalAtk toNormalAttack(const T& strike) {
+    RoundEvent_NormalAtk attack;
+    attack.heroXy = strike.heroXy;
+    attack.atkHeroXy = strike.atkHeroXy;
+    attack.atkHeroHp = strike.atkHeroHp;
+    attack.atkHeroIsDie = strike.atkHeroIsDie;
     if constexpr (requires { strike.atkBaseHp; }) {
-        blow.atkBaseHp = strike.atkBaseHp;
-        blow.atkBaseBuff = strike.atkBaseBuff;
+        attack.atkBaseHp = strike.atkBaseHp;
+        attack.atkBaseBuff = strike.atkBaseBuff;
     }
-    if constexpr (requires { strike.reverseDamage; }) blow.reverseDamage = strike.reverseDamage;
-    return blow;
+    if constexpr (requires { strike.reverseDamage; }) attack.reverseDamage = strike.reverseDamage;
+    return attack;
 }
 
 Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
@@ -31,9 +31,9 @@ Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
     if (strike.bySkillId == sharpTooth) {
         PlaySkill2Fx(sharpTooth, from.view(), CampType::NONE);
         PlaySkillHitFx(sharpTooth, to.view(), CampType::NONE);
-        RoundEvent_NormalAtk blow = blowOf(strike);
-        blow.reverseDamage = 0;
-        co_await HerosAttack(std::move(blow), sharpTooth);
+        RoundEvent_NormalAtk attack = toNormalAttack(strike);
+        attack.reverseDamage = 0;
+        co_await HerosAttack(std::move(attack), sharpTooth);
         co_await Seconds(0.2);
         co_return;
     }
@@ -54,16 +54,17 @@ Routine SkillBase::ERoundSecKill(RoundEvent_SecKill strike) {
 
 Routine SkillBase::ERoundSnipe(RoundEvent_Snipe shot) {
     PATCHABLE_ROUTINE(SkillBase::ERoundSnipe, shot);
-    RoundEvent_NormalAtk blow = blowOf(shot);
-    blow.hpSource = shot.hpSource;
-    co_await HerosAttack(std::move(blow), shot.bySkillId);
+    RoundEvent_NormalAtk attack = toNormalAttack(shot);
+    attack.hpSource = shot.hpSource;
+    co_await HerosAttack(std::move(attack), shot.bySkillId);
     co_await Seconds(0.2);
 }
 
 Routine SkillBase::ERoundCrossRoad(RoundEvent_CrossRoad sweep) {
     PATCHABLE_ROUTINE(SkillBase::ERoundCrossRoad, sweep);
     const Spot from = GetPos(sweep.heroXy);
-    if (GetPos(sweep.atkHeroXy).hero() || sweep.atkBaseHp > 0) co_await HerosAttack(blowOf(sweep), sweep.bySkillId);
+    if (GetPos(sweep.atkHeroXy).hero() || sweep.atkBaseHp > 0)
+        co_await HerosAttack(toNormalAttack(sweep), sweep.bySkillId);
     const std::vector<Spot> removed = GetPosList(sweep.removeList);
     for (const Spot& one : removed) Remove(one, 0.3f);
     if (!removed.empty()) co_await Seconds(0.3);

@@ -1,10 +1,10 @@
--- What players paid in the beta comes back to them as gems, share by share, once the server opens it (`publicBeta` of
--- reply 11701). Each share is in a letter, so its button leads to the letters.
+-- Shows the gems that players get back for their payments in the beta. The server starts this with `publicBeta` in
+-- reply 11701. The gems are paid in several shares, each by mail, so the buttons open the mailbox.
 local RebateView = {package = 'UIRes/PublicBetaUI', uiname = 'RebateView'}
 local rebate = {open = false}
 
--- 12345 as 12,345.
-local function grouped(number)
+-- Returns "12,345" for 12345.
+local function withCommas(number)
     return (('%d'):format(number):reverse():gsub('(%d%d%d)', '%1,'):reverse():gsub('^,', ''))
 end
 
@@ -22,14 +22,14 @@ function RebateView:OnInit()
     pane.cover:setClick(close)
     pane.closeBtn:setClick(close)
     pane:controller('status'):setSelectedIndex(rebate.status)
-    pane.n25:setVar('gems', grouped(rebate.gems))
-    pane.n31:setVar('gems', grouped(rebate.gems))
+    pane.n25:setVar('gems', withCommas(rebate.gems))
+    pane.n31:setVar('gems', withCommas(rebate.gems))
     pane.n41:setRenderer(function(index, row)
         local share = rebate.shares[index + 1]
         row:controller('status'):setSelectedIndex(share.state)
         row:controller('itemIndex'):setSelectedIndex(index + 1 == #rebate.shares and 1 or 0)
         row.n34:setVar('number', index + 1)
-        row.gemCount:setText(grouped(share.gems))
+        row.gemCount:setText(withCommas(share.gems))
         row.cliamBtn:setClick(function()
             close()
             MailSys:ShowMailView()
@@ -44,14 +44,14 @@ local function open()
     window:Show()
 end
 
--- The lobby has a place for it among its offers.
-local function offer()
+-- Shows or hides the button in the lobby that opens this window.
+local function updateLobbyButton()
     local lobby = uiWindowManager:GetWindow('BattleMainView'):contentPane()
     lobby.rebateBtn:setClick(open)
     lobby:controller('showPublicRebate'):setSelectedIndex(rebate.open and 1 or 0)
 end
 
-BattleMainView = {OnShown = offer}
+BattleMainView = {OnShown = updateLobbyButton}
 
 EventCtrl:AddEventListener(11701, function(reply)
     local beta = reply.publicBeta
@@ -59,5 +59,5 @@ EventCtrl:AddEventListener(11701, function(reply)
     for _, share in ipairs(beta.rewardList) do
         table.insert(rebate.shares, {state = share.rewardState, gems = gemsIn(share.itemList)})
     end
-    if uiWindowManager:IsAlreadyShowed('BattleMainView') then offer() end
+    if uiWindowManager:IsAlreadyShowed('BattleMainView') then updateLobbyButton() end
 end)

@@ -8,7 +8,7 @@ namespace {
 
 class ClientStart : public ClientTest {};
 
-TEST_F(ClientStart, SaysThatTheContentIsMissing) {
+TEST_F(ClientStart, ReportsMissingContent) {
     const std::string content = engine::Files::contentFolder();
     engine::Files::setContentFolder(folder);
     ClientOptions options;
@@ -17,7 +17,7 @@ TEST_F(ClientStart, SaysThatTheContentIsMissing) {
     MsgBoxController::inst().ShowMsgBox({.content = "a box without its package"});
     FloatTipsController::inst().ShowTips("a tip without one");
     engine::Files::setContentFolder(content);
-    EXPECT_TRUE(logged(folder)) << "the player reads where it was looked for";
+    EXPECT_TRUE(hasLogged(folder)) << "the error must name the folder that was searched";
 }
 
 }  // namespace

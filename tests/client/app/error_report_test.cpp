@@ -30,8 +30,8 @@ class ErrorReports : public ClientTest {
         for (IGameSystem* one : SystemRegistry::inst().controllers()) one->OnExit();
         NetManager::inst().httpServerURL.clear();
     }
-    // The texts that reached the server once so many have come. They travel side by side.
-    std::multiset<std::string> sent(size_t count) {
+    // Waits for so many reports, and returns their texts. Reports are sent in parallel, so their order can vary.
+    std::multiset<std::string> receivedTexts(size_t count) {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
         while (server.count() < count && std::chrono::steady_clock::now() < end) engine::HttpRequest::waitForAny(5);
         engine::HttpRequest::waitForAny(50);
@@ -52,11 +52,11 @@ TEST_F(ErrorReports, SendsErrorsButNotScriptFaultsOrWarnings) {
     engine::Log::exception("in Lua/orvel.kelx");
     engine::Log::error("in UIRes/pvpplay.kelx");
     engine::Log::exception("a real fault");
-    EXPECT_THAT(sent(1), ElementsAre("a real fault"));
+    EXPECT_THAT(receivedTexts(1), ElementsAre("a real fault"));
 }
 
-// Otherwise a fault of the report itself would be reported for ever.
-TEST_F(ErrorReports, AnErrorWhileOneIsReportedIsNotReported) {
+// Otherwise an error in the reporting would cause endless reports.
+TEST_F(ErrorReports, ErrorsDuringAReportAreNotReported) {
     const engine::Action<const engine::LogLine&> failing([](const engine::LogLine&) {
         engine::Log::error("the report failed");
         throw std::runtime_error("and so did its listener");
@@ -65,12 +65,12 @@ TEST_F(ErrorReports, AnErrorWhileOneIsReportedIsNotReported) {
     engine::Log::error("first");
     engine::Log::error("second");
     engine::Log::lines().remove(failing);
-    EXPECT_THAT(sent(2), ElementsAre("first", "second"));
+    EXPECT_THAT(receivedTexts(2), ElementsAre("first", "second"));
 }
 
-TEST_F(ErrorReports, WritesOneSavedLineAFrame) {
+TEST_F(ErrorReports, WritesOneLineToTheLogFileInEachFrame) {
     engine::Clock::setUtcMilliseconds(1'700'000'000'000);
-    for (int i = 0; i < 100; ++i) reports.OnUpdate();  // what the start wrote
+    for (int i = 0; i < 100; ++i) reports.OnUpdate();  // writes the lines that the start has logged
     engine::Log::info("line one");
     engine::Log::info("line two");
     const auto file = [this] {

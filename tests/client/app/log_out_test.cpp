@@ -1,4 +1,4 @@
-// A log-out leaves nothing of the player behind, whatever the server had told about him.
+// After a log-out, no model keeps any data of the player, whatever the server has sent.
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -6,13 +6,14 @@
 #include "client/app/features.h"
 #include "client/app/game_manager.h"
 #include "common/wire/codec.h"
-#include "tests/client/app/memory.h"
+#include "tests/client/app/allocation_recorder.h"
 #include "tests/client/client_test.h"
 #include "tests/common/fill.h"
 
 namespace {
 
-// Numbers that nothing else in the game has, and how all filled texts begin.
+// Marks are the values that fill() writes: numbers that nothing else in the game uses, and texts that begin with a
+// quotation mark and "text".
 constexpr int firstMark = 0x5EED0000, lastMark = firstMark + 0xFFFF;
 bool isMark(const char* bytes) {
     int number;
@@ -33,20 +34,20 @@ class LogOut : public ClientTest {
         for (IGameSystem* controller : SystemRegistry::inst().controllers()) controller->OnExit();
     }
 
-    // How many marks a copy of the model holds; -1 for one that can't be copied.
+    // Returns the number of marks in a copy of the model, or -1 if it can't be copied.
     template <class Model>
     static int marksIn(const Model& model) {
         if constexpr (!std::is_copy_constructible_v<Model>) {
             return -1;
         } else {
-            Memory::count = 0;
-            Memory::records = true;
+            AllocationRecorder::count = 0;
+            AllocationRecorder::isRecording = true;
             const auto* copy = new Model(model);
-            Memory::records = false;
+            AllocationRecorder::isRecording = false;
             int marks = 0;
-            for (size_t i = 0; i < Memory::count; ++i) {
-                const auto* bytes = static_cast<const char*>(Memory::blocks[i].begin);
-                for (size_t at = 0; at + sizeof(int) <= Memory::blocks[i].size; at += sizeof(int))
+            for (size_t i = 0; i < AllocationRecorder::count; ++i) {
+                const auto* bytes = static_cast<const char*>(AllocationRecorder::blocks[i].begin);
+                for (size_t at = 0; at + sizeof(int) <= AllocationRecorder::blocks[i].size; at += sizeof(int))
                     marks += isMark(bytes + at) ? 1 : 0;
             }
             delete copy;
@@ -57,27 +58,28 @@ class LogOut : public ClientTest {
     static std::map<std::string, int> marks(Features<Model...>) {
         return {{className(typeid(Model)), marksIn(Model::inst())}...};
     }
-    // Every reply that the game knows, but what the gate and the ping tell of the server.
-    static void hearAll() {
+    // Receives every reply that the game knows, filled with marks. Two are left out, as they describe the server and
+    // not the player.
+    static void receiveAllReplies() {
         int next = firstMark;
         for (const int command : MsgObjectFactory::ReplyCommands()) {
             if (command == GC_Gate_Rspd::wCmd || command == GC_Ping_Rspd::wCmd) continue;
             const auto reply = MsgObjectFactory::createRspdMsgObjectByCommand(command);
-            fill(engine::Announcement::find(command)->type(), reply.get(), next);
-            engine::guarded("reply", [&] { EventCtrl::inst().ServerRspd(*reply); });
+            fill(engine::MessageType::find(command)->type(), reply.get(), next);
+            engine::tryOrLog("reply", [&] { EventCtrl::inst().ServerRspd(*reply); });
         }
     }
 };
 
 TEST_F(LogOut, EveryModelForgetsThePlayer) {
     for (IModleProx* model : SystemRegistry::inst().models()) model->OnEnter();
-    hearAll();
+    receiveAllReplies();
     int filled = 0;
     for (const auto& [name, count] : marks(AllModels())) filled += count > 0 ? 1 : 0;
-    EXPECT_GT(filled, 2) << "the replies reach the models";
+    EXPECT_GT(filled, 2) << "too few models have stored anything from the replies";
 
     for (IModleProx* model : SystemRegistry::inst().models()) model->Forget();
-    for (const auto& [name, count] : marks(AllModels())) EXPECT_LE(count, 0) << name << " keeps what was the player's";
+    for (const auto& [name, count] : marks(AllModels())) EXPECT_LE(count, 0) << name << " keeps data of the player";
 }
 
 }  // namespace

@@ -23,38 +23,38 @@ TEST_F(BattleCamera, FliesObjectsAlongTheirCurves) {
     AlignCamera::inst();
     engine::Node* hero = fly(engine::Node::create("hero"), start, end);
     engine::Node* lost = fly(engine::Node::create("lost"), start, end);
-    frame(0.05);
+    runFrame(0.05);
     lost->destroy();
-    frame(0.05);
+    runFrame(0.05);
     EXPECT_GT(hero->position().x, 0);
     fly(hero, {0, 5, 0}, {0, 9, 0});
     EXPECT_EQ(hero->position(), (engine::Vec3{0, 5, 0}));
-    for (int i = 0; i < 10; ++i) frame(0.05);
+    for (int i = 0; i < 10; ++i) runFrame(0.05);
     EXPECT_EQ(hero->position(), (engine::Vec3{0, 9, 0}));
 }
 
-TEST_F(BattleCamera, AShakeLeavesThePictureInItsPlace) {
+TEST_F(BattleCamera, TheViewReturnsToItsPlaceAfterAShake) {
     engine::Node* scene = engine::Node::create("scene");
-    auto* picture = engine::Node::create("GameCamera", scene)->add<engine::Camera>();
-    auto* camera = engine::Node::create("camera", scene)->add<AlignCamera>();
-    frame(0.01);
+    auto* picture = engine::Node::create("GameCamera", scene)->addBehaviour<engine::Camera>();
+    auto* camera = engine::Node::create("camera", scene)->addBehaviour<AlignCamera>();
+    runFrame(0.01);
     camera->StartShakeCamera();
-    frame(0.03);
+    runFrame(0.03);
     EXPECT_NE(picture->viewport.x, 0);
-    for (int i = 0; i < 4; ++i) frame(0.03);
+    for (int i = 0; i < 4; ++i) runFrame(0.03);
     EXPECT_EQ(picture->viewport.x, 0);
     EXPECT_EQ(picture->viewport.y, 0);
 }
 
-TEST_F(BattleCamera, APauseIsNoSlowFrame) {
+TEST_F(BattleCamera, APauseDoesNotCountAsASlowFrame) {
     AlignCamera& camera = AlignCamera::inst();
-    for (int i = 0; i < 40; ++i) frame(1 / 60.0);
+    for (int i = 0; i < 40; ++i) runFrame(1 / 60.0);
     EXPECT_NEAR(AlignCamera::f_Fps, 60, 3);
     camera.setEnabled(false);
-    frame(30);
+    runFrame(30);
     camera.setEnabled(true);
     for (int i = 0; i < 40; ++i) {
-        frame(1 / 60.0);
+        runFrame(1 / 60.0);
         EXPECT_GT(AlignCamera::f_Fps, 50);
     }
 }

@@ -1,5 +1,5 @@
-// What designers write: tables, texts and pictures together. A test ends with every fault it found, each with its file
-// and row.
+// Checks the tables, texts and pictures that designers make. Each test lists all its faults at the end, with file and
+// row.
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -24,14 +24,14 @@
 
 namespace {
 
-// A table as it is written, with every column, also those that only the server reads.
+// A table with all its columns, including those that only the server reads.
 struct Sheet {
     struct Line {
         int number;
         std::vector<std::string> cells;
     };
     std::string name;
-    std::vector<std::string> columns;  // without their brackets, in small letters
+    std::vector<std::string> columns;  // in lower case, without the type in brackets
     std::vector<Line> lines;
 
     size_t column(std::string header) const {
@@ -40,7 +40,7 @@ struct Sheet {
         if (found == columns.end()) throw std::runtime_error(name + " has no column " + header);
         return static_cast<size_t>(found - columns.begin());
     }
-    std::string place(const Line& line) const { return name + ".csv:" + std::to_string(line.number) + ": "; }
+    std::string location(const Line& line) const { return name + ".csv:" + std::to_string(line.number) + ": "; }
 };
 
 class Content : public ClientTest {
@@ -50,14 +50,14 @@ class Content : public ClientTest {
         for (const std::string& fault : m_faults) list += "\n  " + fault;
         EXPECT_TRUE(m_faults.empty()) << m_faults.size() << " faults:" << list;
     }
-    void fault(const std::string& text) { m_faults.push_back(text); }
+    void addFault(const std::string& text) { m_faults.push_back(text); }
 
-    static const Sheet& sheet(const std::string& name) {
-        static std::map<std::string, Sheet> known;
-        const auto [entry, isNew] = known.try_emplace(name);
-        Sheet& made = entry->second;
-        if (!isNew) return made;
-        made.name = name;
+    static const Sheet& loadSheet(const std::string& name) {
+        static std::map<std::string, Sheet> cache;
+        const auto [entry, isNew] = cache.try_emplace(name);
+        Sheet& sheet = entry->second;
+        if (!isNew) return sheet;
+        sheet.name = name;
         const std::string text = engine::loadTextAsset("Config/" + name).value_or("");
         engine::CsvReader reader(text);
         if (!reader.next()) throw std::runtime_error("there is no table " + name);
@@ -65,22 +65,22 @@ class Content : public ClientTest {
             std::string column(header.substr(0, header.find('(')));
             std::transform(column.begin(), column.end(), column.begin(),
                            [](unsigned char c) { return std::tolower(c); });
-            made.columns.push_back(column);
+            sheet.columns.push_back(column);
         }
         reader.next();
-        while (reader.next()) made.lines.push_back({reader.line(), {reader.cells().begin(), reader.cells().end()}});
-        return made;
+        while (reader.next()) sheet.lines.push_back({reader.line(), {reader.cells().begin(), reader.cells().end()}});
+        return sheet;
     }
     template <class Numbers>
-    void rises(const std::string& what, const Numbers& numbers, bool always = true) {
+    void requireRising(const std::string& label, const Numbers& numbers, bool strictly = true) {
         for (size_t i = 1; i < std::size(numbers); ++i)
-            if (numbers[i] < numbers[i - 1] || (always && numbers[i] == numbers[i - 1]))
-                return fault(what + " doesn't rise at step " + std::to_string(i + 1) + ": " +
-                             std::to_string(numbers[i - 1]) + ", " + std::to_string(numbers[i]));
+            if (numbers[i] < numbers[i - 1] || (strictly && numbers[i] == numbers[i - 1]))
+                return addFault(label + " doesn't rise at step " + std::to_string(i + 1) + ": " +
+                                std::to_string(numbers[i - 1]) + ", " + std::to_string(numbers[i]));
     }
-    // One number of each row.
+    // Returns one number of each row.
     template <class Row, class Read>
-    static std::vector<int> each(const std::vector<const Row*>& rows, Read read) {
+    static std::vector<int> numbersOf(const std::vector<const Row*>& rows, Read read) {
         std::vector<int> numbers;
         for (const Row* row : rows) numbers.push_back(std::invoke(read, *row));
         return numbers;
@@ -90,22 +90,23 @@ class Content : public ClientTest {
     std::vector<std::string> m_faults;
 };
 
-TEST_F(Content, EveryTableReads) {
+TEST_F(Content, EveryTableCanBeRead) {
     const CsvConfigProxy& tables = CsvConfigProxy::inst();
     for (const std::string& name : tables.TableNames()) {
         const auto text = engine::loadTextAsset("Config/" + name);
         std::string why;
         if (!text)
-            fault(name + " is missing");
+            addFault(name + " is missing");
         else if (!tables.GetCfgManangerByName(name)->CheckText(*text, why))
-            fault(name + ": " + why);
-        else if (sheet(name).lines.empty())
-            fault(name + " is empty");
+            addFault(name + ": " + why);
+        else if (loadSheet(name).lines.empty())
+            addFault(name + " is empty");
     }
 }
 
-TEST_F(Content, ReferencesLeadSomewhere) {
-    // A column, the column that must hold all its values (of a list: each), and whether 0 stands for none.
+TEST_F(Content, ReferencedRowsExist) {
+    // Each value of `column` must exist in `toColumn`. A cell may hold a list of values. With `mayBeNone`, 0 stands for
+    // no reference.
     static constexpr struct {
         const char *table, *column, *toTable, *toColumn;
         bool mayBeNone;
@@ -142,19 +143,19 @@ TEST_F(Content, ReferencesLeadSomewhere) {
         {"systemlanguage", "languageID", "language", "id", false},
     };
     for (const auto& one : references) {
-        const Sheet &from = sheet(one.table + std::string("_mobile")),
-                    &to = sheet(one.toTable + std::string("_mobile"));
+        const Sheet &from = loadSheet(one.table + std::string("_mobile")),
+                    &to = loadSheet(one.toTable + std::string("_mobile"));
         const size_t column = from.column(one.column), toColumn = to.column(one.toColumn);
         std::set<std::string> values;
         for (const Sheet::Line& line : to.lines) values.insert(line.cells[toColumn]);
         for (const Sheet::Line& line : from.lines)
             for (const std::string& value : Helper::StrToStrArray(line.cells[column], ':'))
                 if (!values.contains(value) && !(one.mayBeNone && value == "0"))
-                    fault(from.place(line) + one.column + " " + value + " isn't in " + to.name);
+                    addFault(from.location(line) + one.column + " " + value + " isn't in " + to.name);
     }
 }
 
-// "{0}", "{name=" and "<img ...", in any order.
+// Returns the placeholders of a text, such as "{0", "{name" or "<img src='gem'".
 std::multiset<std::string> placeholders(const std::string& text) {
     std::multiset<std::string> all;
     for (size_t at = 0; (at = text.find_first_of("{<", at)) != std::string::npos; ++at) {
@@ -165,16 +166,16 @@ std::multiset<std::string> placeholders(const std::string& text) {
 }
 
 TEST_F(Content, TextsAreTranslatedWithTheirPlaceholders) {
-    // Texts that the account windows ask for as they are written, without a table.
+    // The account windows use these texts directly, without a table.
     std::set<std::string> used = {"获取验证码", "重新获取({0})"};
-    const Sheet& translated = sheet("translation_mobile");
+    const Sheet& translated = loadSheet("translation_mobile");
     for (const Sheet::Line& entry : translated.lines) {
-        const Sheet& from = sheet(entry.cells[translated.column("file")]);
+        const Sheet& from = loadSheet(entry.cells[translated.column("file")]);
         for (const std::string& field : Helper::StrToStrArray(entry.cells[translated.column("field")], ':')) {
             const size_t column = from.column(field);
             for (const Sheet::Line& line : from.lines) {
                 const std::string& text = line.cells[column];
-                if (text.empty()) fault(from.place(line) + field + " is empty");
+                if (text.empty()) addFault(from.location(line) + field + " is empty");
                 used.insert(text);
                 for (const char* language : {"CN_str_mobile", "TW_str_mobile"}) {
                     const auto* table =
@@ -183,141 +184,143 @@ TEST_F(Content, TextsAreTranslatedWithTheirPlaceholders) {
                     for (size_t at = 0; (at = key.find("\\n", at)) != std::string::npos;) key.replace(at, 2, "\n");
                     const std::string& translation = table->GetString(key);
                     if (translation == key)
-                        fault(from.place(line) + "\"" + text + "\" isn't in " + language);
+                        addFault(from.location(line) + "\"" + text + "\" isn't in " + language);
                     else if (placeholders(translation) != placeholders(text))
-                        fault(from.place(line) + "\"" + text + "\" has other placeholders in " + language);
+                        addFault(from.location(line) + "\"" + text + "\" has other placeholders in " + language);
                 }
             }
         }
     }
     for (const char* language : {"CN_str_mobile", "TW_str_mobile"})
-        for (const Sheet::Line& line : sheet(language).lines)
+        for (const Sheet::Line& line : loadSheet(language).lines)
             if (!used.contains(line.cells[0]))
-                fault(sheet(language).place(line) + "nothing has the text " + line.cells[0]);
+                addFault(loadSheet(language).location(line) + "nothing has the text " + line.cells[0]);
 }
 
-TEST_F(Content, EveryTextThatTheProgramNamesIsThere) {
+TEST_F(Content, EveryTextIdOfTheProgramExists) {
     EXPECT_GT(TextId::all().size(), 30u);
     for (const int id : TextId::all())
-        if (!stringTableconfigManager::Instance().GetConfig(id)) fault("there is no text " + std::to_string(id));
+        if (!stringTableconfigManager::Instance().GetConfig(id)) addFault("there is no text " + std::to_string(id));
 }
 
-TEST_F(Content, ColoursAreEven) {
+TEST_F(Content, EachColourHasHeroesOfTheSameQualities) {
     std::map<E_HeroColor, std::multiset<int>> qualities;
     std::set<int> skills;
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
         qualities[hero->colour].insert(hero->quality);
-        if (!skills.insert(hero->skill).second) fault(hero->name + " shares a skill");
+        if (!skills.insert(hero->skill).second) addFault(hero->name + " shares a skill");
         const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(hero->skill);
-        if (skill && skill->colour != static_cast<int>(hero->colour)) fault(hero->name + "'s skill has another colour");
+        if (skill && skill->colour != static_cast<int>(hero->colour))
+            addFault(hero->name + "'s skill has another colour");
         const Rankconfig* rank = RankconfigManager::Instance().GetConfig(hero->limit_rank);
         if (!rank || std::count(rank->unlock.begin(), rank->unlock.end(), hero->ID) != 1)
-            fault(hero->name + " isn't unlocked by the rank " + std::to_string(hero->limit_rank));
+            addFault(hero->name + " isn't unlocked by the rank " + std::to_string(hero->limit_rank));
     }
     EXPECT_EQ(qualities.size(), 4u);
     for (const auto& [colour, heroes] : qualities)
         if (heroes != qualities.begin()->second)
-            fault("colour " + std::to_string(static_cast<int>(colour)) + " has other heroes than the first");
+            addFault("colour " + std::to_string(static_cast<int>(colour)) + " has other heroes than the first");
 }
 
-TEST_F(Content, ProgressRises) {
+TEST_F(Content, CostsAndStrengthRiseWithEachLevel) {
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
-        if (hero->power_add.size() != 21) fault(hero->name + " has power for another number of levels than 21");
-        rises(hero->name + "'s power", hero->power_add);
+        if (hero->power_add.size() != 21) addFault(hero->name + " has power for another number of levels than 21");
+        requireRising(hero->name + "'s power", hero->power_add);
     }
     for (const LevelUpConfig* hero : LevelUpconfigManager::Instance().GetAllConfig()) {
         std::vector<int> parts[3];
         for (int level = 0; level < 20; ++level) {
             const std::vector<int>& cost = hero->level[level];
             if (cost.size() != 3) {
-                fault(hero->name + " lacks a cost at level " + std::to_string(level + 1));
+                addFault(hero->name + " lacks a cost at level " + std::to_string(level + 1));
                 break;
             }
             for (size_t i = 0; i < 3; ++i) parts[i].push_back(cost[i]);
         }
-        if (hero->level[20] != std::vector<int>{0}) fault(hero->name + " doesn't end at level 21");
-        rises(hero->name + "'s cards", parts[0], false);
-        rises(hero->name + "'s gold", parts[1]);
-        rises(hero->name + "'s runes", parts[2], false);
-        rises(hero->name + "'s experience", hero->exp);
+        if (hero->level[20] != std::vector<int>{0}) addFault(hero->name + " doesn't end at level 21");
+        requireRising(hero->name + "'s cards", parts[0], false);
+        requireRising(hero->name + "'s gold", parts[1]);
+        requireRising(hero->name + "'s runes", parts[2], false);
+        requireRising(hero->name + "'s experience", hero->exp);
     }
     const auto& ranks = RankconfigManager::Instance().GetAllConfig();
-    rises("cups of the ranks", each(ranks, &Rankconfig::cup));
-    rises("gold of the ranks", each(ranks, &Rankconfig::gold));
-    if (ranks.front()->cup != 0) fault("the first rank needs cups");
+    requireRising("cups of the ranks", numbersOf(ranks, &Rankconfig::cup));
+    requireRising("gold of the ranks", numbersOf(ranks, &Rankconfig::gold));
+    if (ranks.front()->cup != 0) addFault("the first rank needs cups");
 
-    // The last level needs nothing.
+    // The last level costs nothing, because no other one follows.
     const auto withoutLast = [](std::vector<int> numbers) {
         numbers.pop_back();
         return numbers;
     };
     const auto& bases = BaseconfigManager::Instance().GetAllConfig();
-    rises("hit points of the base", each(bases, &Baseconfig::health_point));
-    rises("runes of the base", each(bases, &Baseconfig::stone_max));
-    rises("experience of the base", withoutLast(each(bases, &Baseconfig::exp)));
+    requireRising("hit points of the base", numbersOf(bases, &Baseconfig::health_point));
+    requireRising("runes of the base", numbersOf(bases, &Baseconfig::stone_max));
+    requireRising("experience of the base", withoutLast(numbersOf(bases, &Baseconfig::exp)));
     const auto& mines = GoldCarconfigManager::Instance().GetAllConfig();
-    rises("gold of the mine", withoutLast(each(mines, &GoldCarconfig::cost_gold)));
-    rises("runes of the mine", withoutLast(each(mines, &GoldCarconfig::cost_stone)));
+    requireRising("gold of the mine", withoutLast(numbersOf(mines, &GoldCarconfig::cost_gold)));
+    requireRising("runes of the mine", withoutLast(numbersOf(mines, &GoldCarconfig::cost_stone)));
 
     const auto& road = gloryroadconfigManager::Instance().GetAllConfig();
-    rises("cups of the glory road", each(road, &gloryroadconfig::value));
+    requireRising("cups of the glory road", numbersOf(road, &gloryroadconfig::value));
     for (const gloryroadconfig* reward : road) {
         const Rankconfig *rank = RankconfigManager::Instance().GetConfig(reward->rank),
                          *next = RankconfigManager::Instance().GetConfig(reward->rank + 1);
         if (rank && (reward->value <= rank->cup || (next && reward->value > next->cup)))
-            fault("glory road " + std::to_string(reward->ID) + " lies outside its rank");
+            addFault("glory road " + std::to_string(reward->ID) + " lies outside its rank");
     }
     std::map<int, std::vector<int>> achievements;
     for (const AchieveConfig* one : AchieveconfigManager::Instance().GetAllConfig())
         achievements[one->type].push_back(one->sum);
-    for (const auto& [type, sums] : achievements) rises("achievements of type " + std::to_string(type), sums);
+    for (const auto& [type, sums] : achievements) requireRising("achievements of type " + std::to_string(type), sums);
     constexpr int playerLevel = 99;
-    if (achievements[playerLevel].size() != bases.size()) fault("each player level needs its achievement");
+    if (achievements[playerLevel].size() != bases.size()) addFault("each player level needs its achievement");
 }
 
-// Only of the features whose pictures are drawn; the others' follow with them.
-TEST_F(Content, PicturesAreThere) {
-    const auto need = [&](const std::string& name, const std::string& who) {
+// Checks only the pictures that exist already. Those of other features are still to be drawn.
+TEST_F(Content, RanksAndAvatarsHavePictures) {
+    const auto requirePicture = [&](const std::string& name, const std::string& user) {
         const size_t slash = name.find('/');
         if (!engine::Pictures::has(name.substr(0, slash), name.substr(slash + 1)))
-            fault(who + ": there is no picture " + name);
+            addFault(user + ": there is no picture " + name);
     };
     for (const Rankconfig* rank : RankconfigManager::Instance().GetAllConfig()) {
-        need("RankIcon/" + rank->resource, rank->name);
-        need("MainRankIcon/" + rank->resource, rank->name);
-        need("common/" + rank->group_resource, rank->name);
+        requirePicture("RankIcon/" + rank->resource, rank->name);
+        requirePicture("MainRankIcon/" + rank->resource, rank->name);
+        requirePicture("common/" + rank->group_resource, rank->name);
     }
     for (const HeadPortraitConfig* avatar : HeadPortraitConfigManager::Instance().GetAllConfig())
         if (const Itemconfig* item = ItemconfigManager::Instance().GetConfig(avatar->ID))
-            need("headicon/" + item->icon_small, avatar->name);
+            requirePicture("headicon/" + item->icon_small, avatar->name);
 }
 
-TEST_F(Content, EveryHeroIsDrawn) {
+TEST_F(Content, EveryHeroHasPicturesAndAnimations) {
     engine::ui::Package* figures = engine::ui::Package::add("heroes");
     ASSERT_TRUE(figures);
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
         const Itemconfig* card = ItemconfigManager::Instance().GetConfig(hero->ID);
         if (!card || !engine::Pictures::has("HeroCard", card->icon_small) ||
             !engine::Pictures::has("HeroBanner", hero->resource2))
-            fault(hero->name +
-                  " has no card or banner: draw content/figures/<name>.txt, or mend the names in the tables");
-        const engine::ui::PackageItem* figure = figures->item(std::to_string(hero->ID));
+            addFault(hero->name +
+                     " has no card or banner: draw content/figures/<name>.txt, or mend the names in the tables");
+        const engine::ui::PackageComponent* figure = figures->component(std::to_string(hero->ID));
         if (!figure) {
-            fault(hero->name + " has no figure");
+            addFault(hero->name + " has no figure");
             continue;
         }
         std::set<std::string> clips;
         for (const engine::LayoutElement& part : figure->layout()->children)
             if (part.tag == "transition") clips.insert(part.text("name"));
         for (const char* clip : {"idle", "run", "attack", "gethit", "standby", "death"})
-            if (!clips.contains(clip)) fault(hero->name + " can't " + clip);
-        // The battle counts to the blow by itself.
+            if (!clips.contains(clip)) addFault(hero->name + " can't " + clip);
+        // The battle takes the moment of the hit from HerosInfo.txt, not from the animation. Both must agree.
         const Hero* assets = HerosInfo::inst().getHeroInfoByID(hero->ID);
         engine::ui::Component* body = engine::ui::Package::createObject("heroes", figure->name);
-        const double blow = body->transition("attack")->labelTime("hit");
+        const double hitTime = body->transition("attack")->labelTime("hit");
         body->dispose();
-        if (!assets || std::abs(assets->delayAtkTime + 0.2 - blow) > 0.015)
-            fault(hero->name + " strikes after " + std::to_string(blow) + " s: HerosInfo.txt has another delayAtkTime");
+        if (!assets || std::abs(assets->delayAtkTime + 0.2 - hitTime) > 0.015)
+            addFault(hero->name + " strikes after " + std::to_string(hitTime) +
+                     " s: HerosInfo.txt has another delayAtkTime");
     }
 }
 

@@ -48,7 +48,7 @@ struct Things : ConfigManager<Things, Thing> {
 
 class Tables : public ClientTest {};
 
-TEST_F(Tables, AreReadAsDesignersWriteThem) {
+TEST_F(Tables, AreReadWithCommentsQuotesAndMissingColumns) {
     const std::string head = "id(k:u),text(v:s),numbers(list:u),names(list:s)\nwhat it is,,,\n";
     const std::pair<std::string, std::string> cases[] = {
         {head, ""},
@@ -69,8 +69,8 @@ TEST_F(Tables, AreReadAsDesignersWriteThem) {
     }
 }
 
-// An empty answer or a web page would cost the player all heroes.
-TEST_F(Tables, OfAnotherKindOrWithoutRowsAreRefused) {
+// If an empty reply or a web page replaced a table, the player would lose all heroes.
+TEST_F(Tables, WithoutRowsOrOfAnotherFormatAreRefused) {
     const std::string head = "id(k:u),text(v:s)\nwhat it is,\n";
     Things things;
     things.ReadText(head + "1,a\n");
@@ -80,7 +80,7 @@ TEST_F(Tables, OfAnotherKindOrWithoutRowsAreRefused) {
     EXPECT_TRUE(things.CheckText(head + "2,b\n", fault)) << fault;
 }
 
-TEST_F(Tables, NameTheFaultAndStayAsTheyWere) {
+TEST_F(Tables, ReportErrorsAndKeepTheirRows) {
     const std::string head = "id(k:u),text(v:s),numbers(list:u)\n,,\n";
     const std::pair<std::string, const char*> cases[] = {
         {head + "1,a,\nx,b,\n", "line 4, column id(k:u)"},
@@ -104,13 +104,13 @@ TEST_F(Tables, NameTheFaultAndStayAsTheyWere) {
         EXPECT_THROW(things.ReadText(text), std::runtime_error);
         EXPECT_EQ(things.all(), "9[kept] ") << text;
     }
-    // Windows may hold a row while the server's newer table arrives.
+    // Windows may still use a row when a newer table arrives from the server.
     things.ReadText(head + "9,new,\n");
     EXPECT_EQ(kept->text, "kept");
     EXPECT_EQ(things.GetConfig(9)->text, "new");
 }
 
-TEST_F(Tables, TheServersCopyWinsUnlessItIsBroken) {
+TEST_F(Tables, UseTheServersCopyUnlessItIsBroken) {
     tipsconfigManager& tips = tipsconfigManager::Instance();
     const size_t builtIn = tips.GetAllConfig().size();
     const std::string saved = CSVHelper::SavedPath("tips_mobile"), text = "ID(k:u),tips(v:s)\n,\n7,from the server\n";
@@ -125,12 +125,12 @@ TEST_F(Tables, TheServersCopyWinsUnlessItIsBroken) {
     tips.InitCSVConfig();
     EXPECT_EQ(tips.GetAllConfig().size(), builtIn);
     EXPECT_NE(tips.md5, FileUtils::GetStringMD5(text));
-    EXPECT_TRUE(logged("tips_mobile: the saved copy is set aside"));
+    EXPECT_TRUE(hasLogged("tips_mobile: the saved copy is set aside"));
     EXPECT_FALSE(FileUtils::checkFile(saved));
     EXPECT_TRUE(FileUtils::checkFile(saved + ".bad"));
 }
 
-TEST_F(Tables, TheServerSendsOnlyWhatDiffersAndAFaultCostsOneTable) {
+TEST_F(Tables, LoadOnlyChangedTablesAndSkipBrokenOnes) {
     WorldParconfigManager::Instance().InitConfigByStr("id(k:u),val(v:u)\n,\n1,10\n");
     CsvConfigProxy& tables = CsvConfigProxy::inst();
     tables.OnEnter();
@@ -141,7 +141,7 @@ TEST_F(Tables, TheServerSendsOnlyWhatDiffersAndAFaultCostsOneTable) {
     EXPECT_EQ(done, 1);
     EXPECT_EQ(NetManager::inst().queueLength(), 0u);
     tables.UpdateConfig({{"tips_mobile", "another"}});
-    EXPECT_EQ(done, 1) << "the login waits for the table";
+    EXPECT_EQ(done, 1) << "the login must wait until the changed table is loaded";
     EXPECT_EQ(NetManager::inst().queueLength(), 1u);
 
     const std::string good = engine::toBase64("ID(k:u),tips(v:s)\n,\n7,new\n");
@@ -160,7 +160,7 @@ TEST_F(Tables, TheServerSendsOnlyWhatDiffersAndAFaultCostsOneTable) {
     tipsconfigManager::Instance().InitCSVConfig();
 }
 
-TEST_F(Tables, AFullDiskCostsNoUpdate) {
+TEST_F(Tables, AreUpdatedEvenIfTheDiskIsFull) {
     CsvConfigProxy& tables = CsvConfigProxy::inst();
     engine::Files::write(folder + "/gamedata", "nothing can be saved below a file");
     const std::string text = "ID(k:u),tips(v:s)\n,\n7,new\n";
@@ -173,7 +173,7 @@ TEST_F(Tables, AFullDiskCostsNoUpdate) {
     tipsconfigManager::Instance().InitCSVConfig();
 }
 
-TEST_F(Tables, WhatIsMissingCountsAsNothing) {
+TEST_F(Tables, MissingRowsCountAsZero) {
     const HeroconfigManager& heroes = HeroconfigManager::Instance();
     const LevelUpconfigManager& levels = LevelUpconfigManager::Instance();
     const int hero = heroes.GetAllConfig().at(0)->ID, talent = TalentConfigManager::Instance().GetAllConfig().at(0)->ID;
@@ -190,7 +190,7 @@ TEST_F(Tables, WhatIsMissingCountsAsNothing) {
         {"talent level 99", TalentConfigManager::Instance().GetTalentEffectValue(talent, 99)},
         {"world parameter", WorldParconfigManager::Instance().GetValue(-5)},
     };
-    for (const auto& [what, answer] : answers) EXPECT_EQ(answer, 0) << what;
+    for (const auto& [caseName, answer] : answers) EXPECT_EQ(answer, 0) << caseName;
 
     EXPECT_THAT(levels.GetLevelUpCast(1, 1), ElementsAre());
     EXPECT_GT(heroes.GetHeroCombat(hero, 1), 0);
@@ -202,7 +202,7 @@ TEST_F(Tables, WhatIsMissingCountsAsNothing) {
     EXPECT_EQ(CsvConfigProxy::inst().GetCfgManangerByName("nothing"), nullptr);
 }
 
-TEST_F(Tables, ParametersStayWhereTheyAreAtTheNextLogin) {
+TEST_F(Tables, WorldParametersKeepTheirAddressesAtTheNextLogin) {
     WorldParconfigManager parameters;
     parameters.InitConfigByStr("id(k:u),val(v:u),desc(v:s)\n,,\n1,10,\n2,20,\n");
     const WorldParconfig *kept = parameters.GetConfig(1), *gone = parameters.GetConfig(2);
@@ -214,8 +214,8 @@ TEST_F(Tables, ParametersStayWhereTheyAreAtTheNextLogin) {
     EXPECT_EQ(parameters.GetValue(3), 30);
 }
 
-// By id to the text as it was written, by that to the player's language.
-TEST_F(Tables, TextsAreLookedUpInTwoSteps) {
+// An id leads to the English text, and this one to its translation.
+TEST_F(Tables, TextsAreFoundByIdAndThenTranslated) {
     CsvConfigProxy& tables = CsvConfigProxy::inst();
     stringTableconfigManager& texts = stringTableconfigManager::Instance();
     const std::string english = "Two\\nlines of {0}";
@@ -234,7 +234,7 @@ TEST_F(Tables, TextsAreLookedUpInTwoSteps) {
     tables.ReloadCsvFile("CN_str_mobile");
 }
 
-TEST_F(Tables, ForbiddenWordsAreFoundThroughGaps) {
+TEST_F(Tables, ForbiddenWordsAreFoundDespiteGaps) {
     ForbiddenConfigManager& words = ForbiddenConfigManager::Instance();
     words.ReadText("id(k:u),forbiden_words(v:s)\n,\n1,bad\n2,坏\n");
     const std::pair<const char*, const char*> cases[] = {
@@ -246,7 +246,7 @@ TEST_F(Tables, ForbiddenWordsAreFoundThroughGaps) {
     words.InitCSVConfig();
 }
 
-TEST_F(Tables, ReadArraysInBraces) {
+TEST_F(Tables, ParseArraysInBraces) {
     EXPECT_THAT(CSVHelper::ConvertToArrayData("{1;{2;3};4}"), ElementsAre("1", "{2;3}", "4"));
     EXPECT_THAT(CSVHelper::ConvertToArrayData("{1;;{2};3;;4}"), ElementsAre("1", "{2}", "3", "", "4"));
     EXPECT_THAT(CSVHelper::ConvertToArrayData("no array"), ElementsAre());

@@ -7,39 +7,39 @@
 
 namespace {
 
-// Writes down who heard what, and does what the test wants while it hears.
+// Records its calls in `calls`, and then runs `act`.
 struct Listener {
     std::string name;
-    std::string& heard;
-    std::function<void()> then;
+    std::string& calls;
+    std::function<void()> act;
 
-    void hear() {
-        heard += name;
-        if (then) then();
+    void call() {
+        calls += name;
+        if (act) act();
     }
-    void hearText(const std::string& text) { heard += name + "=" + text + " "; }
+    void callWithText(const std::string& text) { calls += name + "=" + text + " "; }
     void bought(const GC_Shop_Buy_Rspd& reply) {
-        heard += name + std::to_string(reply.errorCode) + "@" + std::to_string(TimeUtils::ServerTime());
+        calls += name + std::to_string(reply.errorCode) + "@" + std::to_string(TimeUtils::ServerTime());
     }
-    void ranked(const GC_Shop_Data_Rspd&) { heard += "another reply"; }
+    void ranked(const GC_Shop_Data_Rspd&) { calls += "another reply"; }
 };
 
 class EventBus : public ClientTest {
   protected:
-    void add(Listener& one) { bus.AddEventListener("key", &one, &Listener::hear); }
-    void remove(Listener& one) { bus.RemoveEventListener("key", &one, &Listener::hear); }
+    void add(Listener& one) { bus.AddEventListener("key", &one, &Listener::call); }
+    void remove(Listener& one) { bus.RemoveEventListener("key", &one, &Listener::call); }
     std::string raise() {
-        heard.clear();
+        calls.clear();
         bus.TriggerEvent("key");
-        return heard;
+        return calls;
     }
 
     EventCtrl bus;
-    std::string heard;
-    Listener a{"a", heard, {}}, b{"b", heard, {}}, c{"c", heard, {}};
+    std::string calls;
+    Listener a{"a", calls, {}}, b{"b", calls, {}}, c{"c", calls, {}};
 };
 
-TEST_F(EventBus, CallsInTheOrderOfAddingAndFindsListenersAgain) {
+TEST_F(EventBus, CallsListenersInOrderAndRemovesTheLastEqualOne) {
     for (Listener* one : {&a, &b, &c, &b}) add(*one);
     EXPECT_EQ(raise(), "abcb");
     remove(b);
@@ -49,9 +49,9 @@ TEST_F(EventBus, CallsInTheOrderOfAddingAndFindsListenersAgain) {
     EXPECT_EQ(raise(), "");
 }
 
-TEST_F(EventBus, RaisesToThoseWhoListenedWhenItBegan) {
+TEST_F(EventBus, CallsTheListenersThatWereThereWhenTheRaiseBegan) {
     for (Listener* one : {&a, &b}) add(*one);
-    a.then = [this] {
+    a.act = [this] {
         remove(a);
         remove(b);
         add(c);
@@ -60,57 +60,57 @@ TEST_F(EventBus, RaisesToThoseWhoListenedWhenItBegan) {
     EXPECT_EQ(raise(), "c");
 }
 
-TEST_F(EventBus, AFailingListenerEndsTheRaiseAndTheBusGoesOn) {
+TEST_F(EventBus, AnExceptionEndsTheRaiseButNotLaterOnes) {
     for (Listener* one : {&a, &b, &c}) add(*one);
-    b.then = [] { throw std::runtime_error("b failed"); };
+    b.act = [] { throw std::runtime_error("b failed"); };
     EXPECT_THROW(raise(), std::runtime_error);
-    EXPECT_EQ(heard, "ab");
-    b.then = nullptr;
+    EXPECT_EQ(calls, "ab");
+    b.act = nullptr;
     EXPECT_EQ(raise(), "abc");
 }
 
-TEST_F(EventBus, CallsTheLastOneAlone) {
+TEST_F(EventBus, TriggerLastCallsOnlyTheLastListener) {
     EXPECT_FALSE(bus.TriggerLast("key"));
     for (Listener* one : {&a, &b}) add(*one);
     EXPECT_TRUE(bus.TriggerLast("key"));
-    EXPECT_EQ(heard, "b");
+    EXPECT_EQ(calls, "b");
 }
 
 TEST_F(EventBus, RefusesListenersWithOtherArguments) {
     add(a);
-    EXPECT_THROW(bus.AddEventListener("key", &b, &Listener::hearText), std::invalid_argument);
-    bus.AddEventListener("text", &b, &Listener::hearText);
+    EXPECT_THROW(bus.AddEventListener("key", &b, &Listener::callWithText), std::invalid_argument);
+    bus.AddEventListener("text", &b, &Listener::callWithText);
     bus.TriggerEvent("text", "literal");
     bus.TriggerEvent("text", std::string("text"));
-    EXPECT_EQ(heard, "b=literal b=text ");
+    EXPECT_EQ(calls, "b=literal b=text ");
 }
 
-TEST_F(EventBus, BringsAReplyToItsListenersAfterTheClockWasSet) {
+TEST_F(EventBus, SetsTheServerTimeBeforeListenersGetAReply) {
     bus.AddReplyListener(&a, &Listener::bought);
     bus.AddReplyListener(&b, &Listener::ranked);
     GC_Shop_Buy_Rspd reply;
     reply.errorCode = 7;
     reply.timestamp = 1000;
     bus.ServerRspd(reply);
-    EXPECT_EQ(heard, "a7@1000");
+    EXPECT_EQ(calls, "a7@1000");
 }
 
-// One that fails costs no other one: dozens listen to the clock.
-TEST_F(EventBus, EachListenerFailsAlone) {
+// Dozens of features listen to the clock. One that fails must not stop the others.
+TEST_F(EventBus, TriggerEachContinuesAfterAFailingListener) {
     static constexpr GameEvent<int> tick{"a tick"};
     struct Listener {
-        void hear(int count) {
-            heard += count;
+        void call(int count) {
+            sum += count;
             if (fails) throw std::runtime_error("broken");
         }
         bool fails;
-        int heard = 0;
+        int sum = 0;
     } first{true}, second{false};
     Listening listening;
-    listening.to(tick, &first, &Listener::hear);
-    listening.to(tick, &second, &Listener::hear);
+    listening.to(tick, &first, &Listener::call);
+    listening.to(tick, &second, &Listener::call);
     EventCtrl::inst().TriggerEach(tick, 3);
-    EXPECT_EQ(first.heard + second.heard, 6);
+    EXPECT_EQ(first.sum + second.sum, 6);
 }
 
 }  // namespace

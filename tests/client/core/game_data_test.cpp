@@ -29,8 +29,8 @@ class PlayerData : public ClientTest {
         reply.newValue = newValue;
         EventCtrl::inst().ServerRspd(reply);
     }
-    static long calls(const char* name) {
-        const std::vector<std::string>& all = engine::NativeSdk::calls();
+    static long sdkCalls(const char* name) {
+        const std::vector<std::string>& all = engine::SimulatedSdk::calls();
         return std::count(all.begin(), all.end(), name);
     }
 
@@ -38,12 +38,12 @@ class PlayerData : public ClientTest {
     int changes = 0;
 };
 
-// Runes have their own record; a change may come before the player's first full data.
-TEST_F(PlayerData, EachPushedChangeReachesItsValueAlone) {
+// Runes have a record of their own. A change may be pushed before the player's data has arrived.
+TEST_F(PlayerData, EachPushedChangeSetsOnlyItsValue) {
     using Type = EUserDataChangeType;
     gameData& data = model._data;
     RuneData& runes = data.runeData;
-    const std::vector<std::pair<Type, int*>> places = {
+    const std::vector<std::pair<Type, int*>> fields = {
         {Type::Exp, &data.exp},
         {Type::Level, &data.level},
         {Type::Rank, &data.rank},
@@ -63,32 +63,32 @@ TEST_F(PlayerData, EachPushedChangeReachesItsValueAlone) {
         {Type::GuildCoin, &data.guildCoin},
     };
     int value = 100;
-    for (const auto& [type, place] : places) change(type, ++value);
+    for (const auto& [type, field] : fields) change(type, ++value);
     value = 100;
-    for (const auto& [type, place] : places) EXPECT_EQ(*place, ++value) << "type " << static_cast<int>(type);
-    // A key is counted elsewhere, 20 is unknown; the windows refresh all the same.
+    for (const auto& [type, field] : fields) EXPECT_EQ(*field, ++value) << "type " << static_cast<int>(type);
+    // Chest keys are stored elsewhere, and type 20 is unknown. Both refresh the windows, too.
     change(Type::ChestKey, 5);
     change(static_cast<Type>(20), 5);
-    EXPECT_EQ(changes, static_cast<int>(places.size()) + 2);
+    EXPECT_EQ(changes, static_cast<int>(fields.size()) + 2);
 
     EXPECT_EQ(model.GetItemCount(4), runes.spriteRed);
     EXPECT_EQ(model.GetItemCount(7), runes.spriteGreen);
     EXPECT_EQ(model.GetRuneCountByColor(E_HeroColor::YELLOW), runes.spriteYellow);
 }
 
-TEST_F(PlayerData, ANewBestRankIsNoticedOnce) {
+TEST_F(PlayerData, ANewHighestRankIsNoticedOnce) {
     model._data.rankMax = 1;
     change(EUserDataChangeType::Rank, 2);
     EXPECT_TRUE(model._data.rankMaxChange);
-    EXPECT_EQ(calls("UserReviewLoad"), 1);
+    EXPECT_EQ(sdkCalls("UserReviewLoad"), 1);
     change(EUserDataChangeType::Rank, 1);
     change(EUserDataChangeType::Rank, 2);
     EXPECT_FALSE(model._data.rankMaxChange);
     EXPECT_EQ(model._data.rankMax, 2);
-    EXPECT_EQ(calls("UserReviewLoad"), 1);
+    EXPECT_EQ(sdkCalls("UserReviewLoad"), 1);
 }
 
-TEST_F(PlayerData, AsksAboutFightRewardsOnceTheyAreUsedUp) {
+TEST_F(PlayerData, RequestsTheFightRewardLimitOnceItIsReached) {
     model._data.fightRewardCountLimit = 3;
     change(EUserDataChangeType::FightRewardCount, 2);
     EXPECT_EQ(NetManager::inst().queueLength(), 0u);
@@ -96,8 +96,8 @@ TEST_F(PlayerData, AsksAboutFightRewardsOnceTheyAreUsedUp) {
     EXPECT_EQ(NetManager::inst().queueLength(), 1u);
 }
 
-// The game was closed at the limit, and is open when the day ends.
-TEST_F(PlayerData, KnowsWhenFightRewardsBeginAnew) {
+// The player reached the limit earlier. The game is open when the day ends.
+TEST_F(PlayerData, ReloadsItselfWhenTheFightRewardLimitEnds) {
     NetManager& net = NetManager::inst();
     GC_User_Data_Rspd data;
     data.fightRewardCount = data.fightRewardCountLimit = 3;
@@ -112,18 +112,18 @@ TEST_F(PlayerData, KnowsWhenFightRewardsBeginAnew) {
     }
 }
 
-TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialStartsOver) {
+TEST_F(PlayerData, TheFirstFullReplyIsReportedAndAnUnfinishedTutorialRestarts) {
     AccountSys::inst().OnEnter();
     GuideSys::inst().OnEnter();
     for (const auto& [stored, step] : {std::pair(0, 1), {9, 1}, {10, 10}, {-1, 1}}) {
-        GuideSys::inst().Forget();  // each is a player of his own
+        GuideSys::inst().Forget();  // each case is another player
         GC_User_Data_Rspd reply;
         reply.guideId = stored;
         reply.coin = 5;
         EventCtrl::inst().ServerRspd(reply);
         EXPECT_EQ(GuideSys::inst().m_CurGuideIndex, step) << stored;
     }
-    EXPECT_EQ(calls("LoginSucceed"), 1);
+    EXPECT_EQ(sdkCalls("LoginSucceed"), 1);
     AccountSys::Release();
     GuideSys::Release();
 

@@ -17,7 +17,7 @@ namespace {
 
 class Helpers : public ClientTest {};
 
-TEST_F(Helpers, WriteSpansOfTime) {
+TEST_F(Helpers, FormatTimeSpans) {
     constexpr double day = 86400, hour = 3600, minute = 60;
     const struct {
         std::string (*write)(TimeSpan);
@@ -50,7 +50,7 @@ TEST_F(Helpers, WriteSpansOfTime) {
     for (const auto& one : cases) EXPECT_EQ(one.write(TimeSpan::seconds(one.seconds)), one.text) << one.seconds;
 }
 
-TEST_F(Helpers, ReadLists) {
+TEST_F(Helpers, ParseLists) {
     EXPECT_THAT(Helper::StringParseToIntArray("01: +2:-3", ':'), ElementsAre(1, 2, -3));
     EXPECT_THAT(Helper::StringParseToIntArray("", ':'), ElementsAre());
     EXPECT_THAT(Helper::StringParseTofloatArray("1.5,2", ','), ElementsAre(1.5f, 2.f));
@@ -60,7 +60,7 @@ TEST_F(Helpers, ReadLists) {
     EXPECT_THROW(Helper::StringParseTouintArray("-1", ':'), std::invalid_argument);
 }
 
-TEST_F(Helpers, WriteNumbersAndColours) {
+TEST_F(Helpers, FormatNumbersAndColours) {
     for (const auto& [number, text] : {std::pair(0, "0"), {999, "999"}, {12000, "12,000"}, {-1234567, "-1,234,567"}})
         EXPECT_EQ(Helper::GetMoneyStr(number), text);
     const engine::Color orange = Helper::GetColorByColorHex("#FF8000");
@@ -69,7 +69,7 @@ TEST_F(Helpers, WriteNumbersAndColours) {
     EXPECT_THROW(Helper::GetColorByColorHex("#GG0000"), std::invalid_argument);
 }
 
-TEST_F(Helpers, DrawByWeight) {
+TEST_F(Helpers, ChooseRandomlyByWeight) {
     EXPECT_EQ(Helper::getRandomValuefromweights({}), -1);
     const int nothing[] = {0, 0}, some[] = {0, 5, -3, 5};
     EXPECT_EQ(Helper::getRandomValuefromweights(nothing), -1);
@@ -78,18 +78,18 @@ TEST_F(Helpers, DrawByWeight) {
     EXPECT_THAT(drawn, ElementsAre(1, 3));
 }
 
-TEST_F(Helpers, TheServersClockRunsOnInWholeSeconds) {
-    while (engine::Clock::sinceStart() - std::floor(engine::Clock::sinceStart()) < 0.85) frame(0.1);
+TEST_F(Helpers, ServerTimeAdvancesInWholeSeconds) {
+    while (engine::Clock::sinceStart() - std::floor(engine::Clock::sinceStart()) < 0.85) runFrame(0.1);
     TimeUtils::SetServerTime(1000);
-    frame(2.3);
+    runFrame(2.3);
     EXPECT_EQ(TimeUtils::ServerTime(), 1003);
-    engine::Clock::setUtcMilliseconds(5'000'000);  // whatever the device's clock does
+    engine::Clock::setUtcMilliseconds(5'000'000);  // changes of the device's clock don't matter
     EXPECT_EQ(TimeUtils::ServerTime(), 1003);
     TimeUtils::SetServerTime(0);
     EXPECT_EQ(TimeUtils::ServerTime(), TimeUtils::DateTimeToUnixTimestamp(DateTime::Now()));
 }
 
-TEST_F(Helpers, ReadTimesOfDay) {
+TEST_F(Helpers, ConvertDatesAndTimesOfDay) {
     const std::string clock = "{0:00}:{1:00}:{2:00}";
     EXPECT_EQ(TimeUtils::SecondsToTimeString(-5, clock), "00:00:00");
     EXPECT_EQ(TimeUtils::SecondsToTimeString(25 * 3600 + 61, clock), "25:01:01");
@@ -103,7 +103,7 @@ TEST_F(Helpers, ReadTimesOfDay) {
     EXPECT_FALSE(TimeUtils::CheckCurrentTimeInTime(5, 5, 5));
 }
 
-// The id comes from the server and becomes part of a path.
+// The server sends the user id, which becomes a part of the path.
 TEST_F(Helpers, AnUnsafeUserIdGetsNoMailFile) {
     EXPECT_EQ(PathUtil::MailFilePath("a-B_7"), folder + "/a-B_7_mail.ph");
     EXPECT_EQ(PathUtil::MailFilePath(""), folder + "/_mail.ph");
@@ -111,11 +111,11 @@ TEST_F(Helpers, AnUnsafeUserIdGetsNoMailFile) {
         EXPECT_EQ(PathUtil::MailFilePath(id), "") << id;
 }
 
-TEST_F(Helpers, TheTwoHashTextsDiffer) {
+TEST_F(Helpers, StringAndByteHashesHaveDifferentFormats) {
     EXPECT_EQ(FileUtils::GetStringMD5(""), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(FileUtils::GetBytesMD5("").size(), 29u);
     EXPECT_EQ(FileUtils::GetFileHash(folder + "/missing"), "");
-    EXPECT_TRUE(logged("missing"));
+    EXPECT_TRUE(hasLogged("missing"));
 }
 
 TEST_F(Helpers, CopyAFolderIntoAnother) {
@@ -130,7 +130,7 @@ TEST_F(Helpers, CopyAFolderIntoAnother) {
     EXPECT_EQ(FileUtils::loadTxtFile(folder + "/none"), std::nullopt);
 }
 
-TEST_F(Helpers, DailyFlagsEndWithTheDay) {
+TEST_F(Helpers, DailyFlagsExpireTheNextDay) {
     using Flag = E_DailyFlag;
     const auto set = [](Flag flag) { return PlayerPrefsUtil::GetDailyFlag(flag); };
     engine::Clock::setUtcMilliseconds(1'700'000'000'000);
@@ -145,10 +145,10 @@ TEST_F(Helpers, DailyFlagsEndWithTheDay) {
     EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(Flag::LackOfPower, day));
 }
 
-TEST(SceneLayers, GoToWhatIsActive) {
+TEST(SceneLayers, ApplyOnlyToActiveNodes) {
     engine::Node* top = engine::Node::create("top");
-    auto* own = top->add<engine::Sprite>();
-    auto* hidden = engine::Node::create("hidden", top)->add<engine::Sprite>();
+    auto* own = top->addBehaviour<engine::Sprite>();
+    auto* hidden = engine::Node::create("hidden", top)->addBehaviour<engine::Sprite>();
     hidden->node()->setActive(false);
     Helper::SetObjectLayermake(top, "Heroes");
     Helper::SetObjectLayermake(top, "Nowhere");

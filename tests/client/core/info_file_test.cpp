@@ -17,7 +17,7 @@ struct Market {
     INFO_FIELDS(Market, INFO_FIELD(town), INFO_FIELD(days), INFO_FIELD(stalls))
 };
 
-TEST(InfoFile, FieldsAndRowsBecomeAnObject) {
+TEST(InfoFile, ReadsFieldsAndRowsIntoAnObject) {
     Market market;
     const auto faults = info::read(
         "; a note\n"
@@ -38,8 +38,8 @@ TEST(InfoFile, FieldsAndRowsBecomeAnObject) {
     EXPECT_EQ(market.stalls[1].price, 1);
 }
 
-// The others are read all the same.
-TEST(InfoFile, LinesThatCantBeReadAreNamed) {
+// The lines around a broken one are still read.
+TEST(InfoFile, ReportsLinesThatCannotBeRead) {
     for (const char* bad :
          {"mayor  Pim", "days  2 soon", "town  two words", "town", "stalls  eels", "town:  goods", "stalls:  colour",
           "    eels", "stalls:  goods price\n  eels", "stalls:  price\n  dear", "stalls:  place\n  1,2"}) {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-// Outside the unnamed namespace: slots are found by plain names.
+// Not in the unnamed namespace, because patch slots are found by names without a namespace.
 struct PatchedShop {
     int sold = 0;
     int price(int count) const {
@@ -24,7 +24,7 @@ auto& slotOf() {
     return patchSlot<Method, Name>;
 }
 
-TEST(Patch, ReplacesABodyAndGivesItBack) {
+TEST(Patch, ReplacesAMethodUntilItIsCleared) {
     PatchedShop shop;
     auto& price = slotOf<&PatchedShop::price, "PatchedShop::price">();
     ASSERT_EQ(PatchSlotBase::find("PatchedShop::price"), std::vector<PatchSlotBase*>{&price});
@@ -37,7 +37,7 @@ TEST(Patch, ReplacesABodyAndGivesItBack) {
     EXPECT_EQ(shop.price(4), 40);
 }
 
-TEST(Patch, MayEmptyItsOwnSlotWhileItRuns) {
+TEST(Patch, MayClearItselfWhileItRuns) {
     PatchedShop shop;
     auto& price = slotOf<&PatchedShop::price, "PatchedShop::price">();
     price.fill([&](const PatchedShop&, int count) {
@@ -48,7 +48,7 @@ TEST(Patch, MayEmptyItsOwnSlotWhileItRuns) {
     EXPECT_EQ(shop.price(4), 40);
 }
 
-TEST(Patch, ClearsOneClassAlone) {
+TEST(Patch, ClearClassAffectsOnlyThatClass) {
     PatchedShop shop;
     PatchedShopping other;
     slotOf<&PatchedShop::price, "PatchedShop::price">().fill([](const PatchedShop&, int) { return -1; });

@@ -10,26 +10,26 @@ namespace {
 
 using Chars = StringUtils::Chars;
 
-struct Writing {
+struct WriteCase {
     const char* name;
     std::function<void(Chars)> write;
-    std::string expected;  // "_" is an empty place
-    friend void PrintTo(const Writing& one, std::ostream* out) { *out << one.name; }
+    std::string expected;  // "_" stands for a null character
+    friend void PrintTo(const WriteCase& one, std::ostream* out) { *out << one.name; }
 };
 
-std::string shown(const std::u16string& buffer) {
+std::string asText(const std::u16string& buffer) {
     std::string text;
     for (const char16_t one : buffer) text += one == 0 ? '_' : static_cast<char>(one);
     return text;
 }
 
-TEST(StringUtils, WriteWhatFits) {
+TEST(StringUtils, WritesNumbersOnlyIfTheyFit) {
     const auto set = [](std::u16string text) {
         return [text](Chars to) {
             std::ranges::transform(text, to.begin(), [](char16_t c) { return c == u'_' ? u'\0' : c; });
         };
     };
-    const std::vector<Writing> cases = {
+    const std::vector<WriteCase> cases = {
         {"nothing for 0", [](Chars to) { StringUtils::int2Chars(0, 0, 0, to); }, "________"},
         {"0 in two places", [](Chars to) { StringUtils::int2Chars(0, 0, 2, to); }, "00______"},
         {"negative", [](Chars to) { StringUtils::int2Chars(-42, 3, 0, to); }, "___-42__"},
@@ -51,14 +51,14 @@ TEST(StringUtils, WriteWhatFits) {
         {"replaced", [&](Chars to) { set(u"abcdefgh")(to), StringUtils::replaceChars(to, u"xyz", 5); }, "abcdexyz"},
         {"not replaced", [&](Chars to) { set(u"abcdefgh")(to), StringUtils::replaceChars(to, u"xyz", 6); }, "abcdefgh"},
     };
-    for (const Writing& one : cases) {
+    for (const WriteCase& one : cases) {
         std::u16string buffer(8, u'\0');
         one.write(buffer);
-        EXPECT_EQ(shown(buffer), one.expected) << one.name;
+        EXPECT_EQ(asText(buffer), one.expected) << one.name;
     }
 }
 
-TEST(StringUtils, ReadNumbers) {
+TEST(StringUtils, ParsesListsOfNumbers) {
     EXPECT_THAT(StringUtils::ParseStringToIntArr("1#x#3", StringUtils::SPLIT_HASH), testing::ElementsAre(1, 0, 3));
     EXPECT_THAT(StringUtils::ParseStringToIntArr("1#", "#"), testing::ElementsAre(1, 0));
     EXPECT_THAT(StringUtils::ParseStringToFloatArr("1.5__-2", "__"), testing::ElementsAre(1.5f, -2.f));

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// The entry object with all features, but nobody to play with.
+// The client with all its features, but without a server.
 class WholeClient : public ClientTest {
   protected:
     WholeClient() { GameManager::inst(); }
@@ -30,8 +30,8 @@ class WholeClient : public ClientTest {
     SystemRegistry& registry = SystemRegistry::inst();
 };
 
-// Who hears a reply first depends on it. New features come behind these.
-TEST_F(WholeClient, FeaturesStandInTheirOrder) {
+// Replies reach the features in this order. New features are added behind these.
+TEST_F(WholeClient, FeaturesAreRegisteredInTheirOrder) {
     EXPECT_THAT(first(23, registry.models()),
                 ElementsAre("GateProxy", "CsvConfigProxy", "AccountProx", "ItemProxy", "heroProxy", "gameDataPorx",
                             "TaskDataProx", "ShopProxy", "OpenBoxProxy", "BattleMainProxy", "AchieveDataPorx",
@@ -44,12 +44,12 @@ TEST_F(WholeClient, FeaturesStandInTheirOrder) {
                             "ActivitySys", "MailSys", "ExpeditionSys", "FriendSys", "AutoPopViewSys"));
 }
 
-// On a desktop the A key stands for the phone's back key.
-TEST_F(WholeClient, TheAKeyIsALetterWhileAFieldIsEdited) {
+// On a desktop, the A key replaces the phone's back key.
+TEST_F(WholeClient, TheAKeyIsALetterWhileATextFieldHasTheFocus) {
     const auto asksToExit = [] {
         engine::Device::sendKey({engine::Key::A});
-        frame();
-        const std::vector<std::string>& calls = engine::NativeSdk::calls();
+        runFrame();
+        const std::vector<std::string>& calls = engine::SimulatedSdk::calls();
         return std::find(calls.begin(), calls.end(), "QuitGame") != calls.end();
     };
     engine::Device::beginTyping({});
@@ -58,21 +58,22 @@ TEST_F(WholeClient, TheAKeyIsALetterWhileAFieldIsEdited) {
     EXPECT_TRUE(asksToExit());
 }
 
-// Also what a feature only inherits is replaced under its own name, and goes with its patches.
-TEST_F(WholeClient, ScriptsFillTheStepsOfFeatures) {
+// ShopProxy only inherits OnUpdate(), but the method can be patched for this class alone. ShopProxy:Release() removes
+// the patch.
+TEST_F(WholeClient, ScriptsCanPatchAnInheritedUpdate) {
     OrvelManager& scripts = OrvelManager::inst();
     scripts.DoString(R"(
         steps = 0
         patch('ShopProxy', 'OnUpdate', function(self) steps = steps + 1 original() end))",
                      "test");
     const auto steps = [&] { return scripts.GetGlobal("steps").as<int>(); };
-    frame();
-    frame();
+    runFrame();
+    runFrame();
     const int before = steps();
     EXPECT_GT(before, 0);
     SystemRegistry::inst().RegistryTSingleHotFix();
     scripts.DoString("ShopProxy:Release()", "test");
-    frame();
+    runFrame();
     EXPECT_EQ(steps(), before);
     scripts.Dispose();
 }

@@ -1,4 +1,4 @@
-// Who goes on an errand, and what the list of errands shows.
+// Tests the choice of teams for expedition tasks, and the list of these tasks.
 #include <gtest/gtest.h>
 
 #include "client/core/event_ctrl.h"
@@ -7,8 +7,8 @@
 
 namespace {
 
-// Heroes of one colour, strongest first.
-std::vector<HeroRef> column(E_HeroColor colour, const std::vector<int>& powers) {
+// Makes heroes of one colour. `powers` begins with the strongest.
+std::vector<HeroRef> makeHeroes(E_HeroColor colour, const std::vector<int>& powers) {
     std::vector<HeroRef> heroes;
     for (const int power : powers) {
         heroes.push_back(std::make_shared<HeroInfoData>());
@@ -18,20 +18,20 @@ std::vector<HeroRef> column(E_HeroColor colour, const std::vector<int>& powers) 
     return heroes;
 }
 
-struct Choice {
+struct TeamCase {
     const char* name;
     int power;
     std::vector<int> heroes[4];  // green, red, blue, yellow
-    std::vector<int> team;       // empty: nobody
-    friend void PrintTo(const Choice& one, std::ostream* out) { *out << one.name; }
+    std::vector<int> team;       // empty if no team is strong enough
+    friend void PrintTo(const TeamCase& one, std::ostream* out) { *out << one.name; }
 };
-class CheapestTeam : public testing::TestWithParam<Choice> {};
+class CheapestTeam : public testing::TestWithParam<TeamCase> {};
 
-TEST_P(CheapestTeam, LeavesTheStrongAtHome) {
+TEST_P(CheapestTeam, UsesTheWeakestHeroesThatAreEnough) {
     const auto& [name, power, heroes, expected] = GetParam();
     const auto team = ExpeditionProxy::GetHeroTeamMinPower(
-        power, column(E_HeroColor::GREEN, heroes[0]), column(E_HeroColor::RED, heroes[1]),
-        column(E_HeroColor::BLUE, heroes[2]), column(E_HeroColor::YELLOW, heroes[3]));
+        power, makeHeroes(E_HeroColor::GREEN, heroes[0]), makeHeroes(E_HeroColor::RED, heroes[1]),
+        makeHeroes(E_HeroColor::BLUE, heroes[2]), makeHeroes(E_HeroColor::YELLOW, heroes[3]));
     std::vector<int> powers;
     if (team)
         for (const auto& [colour, hero] : team->heroes) powers.push_back(hero->combat);
@@ -40,15 +40,15 @@ TEST_P(CheapestTeam, LeavesTheStrongAtHome) {
 
 INSTANTIATE_TEST_SUITE_P(
     Teams, CheapestTeam,
-    testing::Values(Choice{"TheWeakestAreEnough", 85, {{40, 20}, {35, 25}, {30}, {10}}, {20, 25, 30, 10}},
-                    Choice{"TheWeakestNewcomerFirst", 100, {{40, 20}, {35, 25}, {30}, {10}}, {40, 35, 30, 10}},
-                    Choice{"NotTheSmallestStep", 100, {{60, 55}, {50, 10}, {5}, {5}}, {55, 50, 5, 5}},
-                    Choice{"OfEqualsTheFirstColour", 150, {{50, 30}, {50, 30}, {40}, {40}}, {50, 30, 40, 40}},
-                    Choice{"TheStrongestAreTooWeak", 131, {{40, 20}, {35, 25}, {30}, {25}}, {}},
-                    Choice{"AColourIsMissing", 1, {{40}, {35}, {}, {25}}, {}}),
+    testing::Values(TeamCase{"TheWeakestAreEnough", 85, {{40, 20}, {35, 25}, {30}, {10}}, {20, 25, 30, 10}},
+                    TeamCase{"TheWeakestNextHeroFirst", 100, {{40, 20}, {35, 25}, {30}, {10}}, {40, 35, 30, 10}},
+                    TeamCase{"NextHeroesAreComparedByPower", 100, {{60, 55}, {50, 10}, {5}, {5}}, {55, 50, 5, 5}},
+                    TeamCase{"OfEqualHeroesTheFirstColour", 150, {{50, 30}, {50, 30}, {40}, {40}}, {50, 30, 40, 40}},
+                    TeamCase{"TheStrongestAreTooWeak", 131, {{40, 20}, {35, 25}, {30}, {25}}, {}},
+                    TeamCase{"AColourIsMissing", 1, {{40}, {35}, {}, {25}}, {}}),
     [](const auto& info) { return info.param.name; });
 
-ExpeditionTask errand(int id, EExpeditionState state, int seconds = 0) {
+ExpeditionTask makeTask(int id, EExpeditionState state, int seconds = 0) {
     ExpeditionTask task;
     task.taskId = id;
     task.taskState = state;
@@ -56,7 +56,7 @@ ExpeditionTask errand(int id, EExpeditionState state, int seconds = 0) {
     return task;
 }
 
-struct Errands : ClientTest {
+struct ExpeditionTasks : ClientTest {
     ExpeditionProxy& expeditions = ExpeditionProxy::inst();
 
     void SetUp() override { expeditions.OnEnter(); }
@@ -64,44 +64,45 @@ struct Errands : ClientTest {
         expeditions.OnExit();
         expeditions.Forget();
     }
-    void show(const std::vector<ExpeditionTask>& tasks) {
+    void receive(const std::vector<ExpeditionTask>& tasks) {
         GC_Expedition_Data_Rspd reply;
         reply.isOpening = 1;
         reply.autoRefreshRemainTime = 100;
         reply.taskList = tasks;
         EventCtrl::inst().ServerRspd(reply);
     }
-    std::vector<int> places() const {
-        std::vector<int> places;
-        for (const ExpeditionRef& one : expeditions.data.expedtionDatas) places.push_back(one->index);
-        return places;
+    std::vector<int> taskIndices() const {
+        std::vector<int> indices;
+        for (const ExpeditionRef& one : expeditions.data.expedtionDatas) indices.push_back(one->index);
+        return indices;
     }
 };
 
 using enum EExpeditionState;
 
-TEST_F(Errands, StandInTheOrderInWhichTheyWantThePlayer) {
-    show({errand(101, CanReward), errand(102, NotFight), errand(103, Fighting, 9), errand(201, NotFight)});
-    EXPECT_EQ(places(), (std::vector<int>{0, 1, 3, 2}));
+TEST_F(ExpeditionTasks, RewardsComeFirstAndRunningTasksLast) {
+    receive({makeTask(101, CanReward), makeTask(102, NotFight), makeTask(103, Fighting, 9), makeTask(201, NotFight)});
+    EXPECT_EQ(taskIndices(), (std::vector<int>{0, 1, 3, 2}));
     EXPECT_EQ(expeditions.data.canRewardCount, 1);
     EXPECT_EQ(expeditions.data.notFightCount, 2);
     EXPECT_EQ(expeditions.data.dispatchCount, 1);
-    EXPECT_EQ(expeditions.RedPoint(), 1) << "there is nobody to send";
-    show({errand(9999, CanReward)});
-    EXPECT_TRUE(places().empty()) << "a newer game has it";
+    EXPECT_EQ(expeditions.RedPoint(), 1) << "only the reward may count, as no heroes are free";
+    receive({makeTask(9999, CanReward)});
+    EXPECT_TRUE(taskIndices().empty()) << "an unknown expedition must be left out";
 }
 
-TEST_F(Errands, KeepWhatIsPreparedWhereverTheyStandNow) {
-    show({errand(101, CanReward), errand(102, NotFight), errand(103, NotFight)});
+TEST_F(ExpeditionTasks, KeepTheChosenTeamWhenTheListChanges) {
+    receive({makeTask(101, CanReward), makeTask(102, NotFight), makeTask(103, NotFight)});
     expeditions.currSelectExpeditionIndex = 2;
     const auto team = std::make_shared<HeroTeamData>();
     expeditions.SetExpeditionSelectTeam(2, team);
-    show({errand(102, NotFight), errand(103, NotFight)});
+    receive({makeTask(102, NotFight), makeTask(103, NotFight)});
     ASSERT_TRUE(expeditions.GetCurrSelectExpeditionData());
     EXPECT_EQ(expeditions.GetCurrSelectExpeditionData()->id, 103);
     EXPECT_EQ(expeditions.GetCurrSelectExpeditionData()->dispatchHeroTeam, team);
-    show({errand(102, NotFight), errand(201, NotFight)});
-    EXPECT_FALSE(expeditions.GetCurrSelectExpeditionData()) << "another one stands there";
+    receive({makeTask(102, NotFight), makeTask(201, NotFight)});
+    EXPECT_FALSE(expeditions.GetCurrSelectExpeditionData())
+        << "the choice must be dropped when its expedition is replaced";
 }
 
 }  // namespace

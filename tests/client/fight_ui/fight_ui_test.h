@@ -10,8 +10,8 @@
 #include "client/resources/ui_package_manager.h"
 #include "tests/client/client_test.h"
 
-// The screen and the windows of a fight, with a fight made up by the test. What they ask of the server is written down
-// instead.
+// For tests of the screen and windows of a fight. Each test sets the fight's data itself. Requests to the server are
+// recorded instead of being sent.
 class FightUi : public ClientTest {
   protected:
     FightUi() {
@@ -28,29 +28,29 @@ class FightUi : public ClientTest {
         fight.m_ShowEmo = true;
         fight.m_ExtraTime = false;
         fight.Multiple = 0;
-        record<&PvpDataProxy::MatchResultRqst, "PvpDataProxy::MatchResultRqst">("poll");
-        record<&PvpDataProxy::MatchCancelRqst, "PvpDataProxy::MatchCancelRqst">("cancel");
-        record<&PvpDataProxy::FightDataRqst, "PvpDataProxy::FightDataRqst">("fight data");
-        record<&PvpDataProxy::FightRefreshRqst, "PvpDataProxy::FightRefreshRqst">("refresh");
-        record<&PvpDataProxy::ResulrRqst, "PvpDataProxy::ResulrRqst">("result");
-        record<&PvpDataProxy::EndGameFightRqst, "PvpDataProxy::EndGameFightRqst">("close");
-        record<&PvpDataProxy::GiveUpToFight, "PvpDataProxy::GiveUpToFight">("give up");
-        record<&PvpDataProxy::ChooseHeroToFightData, "PvpDataProxy::ChooseHeroToFightData">("draft");
-        record<&PvpDataProxy::EmoChatToFight, "PvpDataProxy::EmoChatToFight">("chat");
-        record<&PvpDataProxy::CupProtect, "PvpDataProxy::CupProtect">("protect");
-        record<&PvpDataProxy::ChooseHeroToFight, "PvpDataProxy::ChooseHeroToFight">("pick");
+        recordRequest<&PvpDataProxy::MatchResultRqst, "PvpDataProxy::MatchResultRqst">("poll");
+        recordRequest<&PvpDataProxy::MatchCancelRqst, "PvpDataProxy::MatchCancelRqst">("cancel");
+        recordRequest<&PvpDataProxy::FightDataRqst, "PvpDataProxy::FightDataRqst">("fight data");
+        recordRequest<&PvpDataProxy::FightRefreshRqst, "PvpDataProxy::FightRefreshRqst">("refresh");
+        recordRequest<&PvpDataProxy::ResulrRqst, "PvpDataProxy::ResulrRqst">("result");
+        recordRequest<&PvpDataProxy::EndGameFightRqst, "PvpDataProxy::EndGameFightRqst">("close");
+        recordRequest<&PvpDataProxy::GiveUpToFight, "PvpDataProxy::GiveUpToFight">("give up");
+        recordRequest<&PvpDataProxy::ChooseHeroToFightData, "PvpDataProxy::ChooseHeroToFightData">("draft");
+        recordRequest<&PvpDataProxy::EmoChatToFight, "PvpDataProxy::EmoChatToFight">("chat");
+        recordRequest<&PvpDataProxy::CupProtect, "PvpDataProxy::CupProtect">("protect");
+        recordRequest<&PvpDataProxy::ChooseHeroToFight, "PvpDataProxy::ChooseHeroToFight">("pick");
     }
     ~FightUi() override {
         PatchSlotBase::clearClass("PvpDataProxy");
         GuideSys::inst().m_CurGuideIndex = -1;
     }
 
-    // In steps of a tenth, as frames come.
-    static void pass(double seconds) {
-        for (int i = 0; i < static_cast<int>(seconds * 10 + 0.5); ++i) frame();
+    // Runs frames of 0.1 s each.
+    static void runFor(double seconds) {
+        for (int i = 0; i < static_cast<int>(seconds * 10 + 0.5); ++i) runFrame();
     }
-    // What was asked since the last call.
-    std::vector<std::string> asked() { return std::exchange(m_asked, {}); }
+    // Returns the requests since the last call.
+    std::vector<std::string> takeRequests() { return std::exchange(m_requests, {}); }
     static void setWorld(const std::vector<std::pair<int, int>>& values) {
         std::string table = "id(k:u),val(v:u),desc(v:s)\nid,value,what\n";
         for (const auto& [id, value] : values) table += std::to_string(id) + "," + std::to_string(value) + ",\n";
@@ -61,21 +61,21 @@ class FightUi : public ClientTest {
     uiWindowManager& windows = uiWindowManager::inst();
 
     template <auto Method, FixedText Name>
-    void record(const char* request) {
+    void recordRequest(const char* request) {
         patchSlot<Method, Name>.fill([this, request](PvpDataProxy&, const auto&... values) {
             std::string line = request;
-            ((line += said(values)), ...);
-            m_asked.push_back(line);
+            ((line += argumentText(values)), ...);
+            m_requests.push_back(line);
         });
     }
 
   private:
     template <class T>
-    static std::string said(const T& value) {
+    static std::string argumentText(const T& value) {
         if constexpr (std::is_same_v<T, std::string>)
             return value.empty() ? "" : " " + value;
         else
             return value == T{} ? "" : " " + std::to_string(static_cast<int>(value));
     }
-    std::vector<std::string> m_asked;
+    std::vector<std::string> m_requests;
 };

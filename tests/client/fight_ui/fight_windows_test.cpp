@@ -26,7 +26,7 @@ class FightMenu : public FightUi {
     GiveUpView* menu = nullptr;
 };
 
-TEST_F(FightMenu, SurrenderOnlyInAnOpenOwnTurnFromTheSecondRoundOn) {
+TEST_F(FightMenu, AllowsGivingUpOnlyInTheOwnTurnFromRoundTwoOn) {
     const struct {
         CampType camp;
         int round;
@@ -48,34 +48,34 @@ TEST_F(FightMenu, SurrenderOnlyInAnOpenOwnTurnFromTheSecondRoundOn) {
     }
 }
 
-TEST_F(FightMenu, AsksBeforeItGivesUp) {
+TEST_F(FightMenu, AsksForConfirmationBeforeGivingUp) {
     menu->mContentPane()->m_giveupBtn->click();
-    EXPECT_THAT(asked(), SizeIs(0));
+    EXPECT_THAT(takeRequests(), SizeIs(0));
     windows.Showing<MsgBoxView>()->mContentPane()->m_double_okBtn->click();
-    EXPECT_THAT(asked(), ElementsAre("give up"));
+    EXPECT_THAT(takeRequests(), ElementsAre("give up"));
 }
 
-TEST_F(FightMenu, SendsOneMessageInThreeSeconds) {
+TEST_F(FightMenu, SendsAtMostOneChatMessageInThreeSeconds) {
     ui::List& emotes = *menu->mContentPane()->m_emolist;
     ui::List& phrases = *menu->mContentPane()->m_phraseList;
     emotes.childAt(0)->click();
     phrases.childAt(1)->click();
-    EXPECT_THAT(asked(), ElementsAre("chat 1"));
-    pass(3.2);
+    EXPECT_THAT(takeRequests(), ElementsAre("chat 1"));
+    runFor(3.2);
     phrases.childAt(1)->click();
-    EXPECT_THAT(asked(), ElementsAre("chat 1001"));
+    EXPECT_THAT(takeRequests(), ElementsAre("chat 1001"));
 }
 
-TEST_F(FightMenu, KeepsChatSwitchedOff) {
+TEST_F(FightMenu, StoresThatChatIsSwitchedOff) {
     menu->mContentPane()->m_emoBtn->click();
     EXPECT_EQ(engine::Preferences::getInt("showemo"), 1);
     menu->mContentPane()->m_emolist->childAt(0)->click();
-    EXPECT_THAT(asked(), SizeIs(0));
+    EXPECT_THAT(takeRequests(), SizeIs(0));
     menu->mContentPane()->m_emoBtn->click();
     EXPECT_EQ(engine::Preferences::getInt("showemo"), 0);
 }
 
-TEST_F(FightMenu, TheBoardIsDeafOnlyWhileThePanelIsOpen) {
+TEST_F(FightMenu, TheBoardIgnoresTouchesOnlyWhileTheMenuIsOpen) {
     menu->mContentPane()->m_settingBtn->click();
     EXPECT_TRUE(fight.m_IsShowGiveUp);
     menu->Hide();
@@ -90,7 +90,7 @@ class Result : public FightUi {
         result().coin = 12;
     }
     GC_Fight_Result_Rspd& result() { return fight.GameOverResult; }
-    // As the fight model opens it.
+    // Opens the result of a fight as PvpDataProxy does.
     const pvpplay::UI_gameoverUI& open(bool won) {
         windows.HideWindow<GameOverView>();
         fight.isWin = won;
@@ -103,12 +103,12 @@ class Result : public FightUi {
     GameOverView* window = nullptr;
 };
 
-TEST_F(Result, CountsWhatWasWon) {
+TEST_F(Result, AnimatesTheRewardsUpToTheirAmounts) {
     result().cup = 20;
     result().spriteGreen = 8, result().spriteBlue = 4;
     const auto& page = open(true);
     EXPECT_EQ(page.m_content->m_jb_getnum->text(), "+0");
-    pass(4);
+    runFor(4);
     EXPECT_EQ(page.m_content->m_jb_getnum->text(), "+20");
     EXPECT_EQ(page.m_content->m_greenCount->text(), "8");
     EXPECT_EQ(page.m_content->m_redCount->text(), "0");
@@ -116,15 +116,15 @@ TEST_F(Result, CountsWhatWasWon) {
     EXPECT_EQ(page.m_content->m_gold_get->text(), "12");
 }
 
-TEST_F(Result, WritesLossesWithTheirSign) {
+TEST_F(Result, ShowsLostCupsWithAMinusSign) {
     result().cup = -12;
     EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "-12");
     result().cup = 0;
     EXPECT_EQ(open(false).m_content->m_jb_getnum->text(), "");
 }
 
-// At most one offer. Who has too few gems for it is led to more.
-TEST_F(Result, OffersWhatFollowsTheFight) {
+// An offer is shown even if the player has too few gems for it.
+TEST_F(Result, ShowsAtMostOneOffer) {
     using Offer = pvpplay::UI_gameoverUI::ExtraState;
     const struct {
         bool won;
@@ -143,7 +143,7 @@ TEST_F(Result, OffersWhatFollowsTheFight) {
     }
 }
 
-TEST_F(Result, SaysWhatAChestCostsAsSoonAsHeCanPay) {
+TEST_F(Result, UpdatesTheChestPriceWhenThePlayerCanPay) {
     result().cupRankProtect = {ECupRankProtectType::GemOpenChest, 500, 0};
     const auto& page = open(true);
     const std::string tooDear = page.m_priceText->text();
@@ -152,14 +152,14 @@ TEST_F(Result, SaysWhatAChestCostsAsSoonAsHeCanPay) {
     EXPECT_NE(page.m_priceText->text(), tooDear);
 }
 
-TEST_F(Result, ProtectedCupsComeBack) {
+TEST_F(Result, ProtectedCupsAreRestored) {
     result().cup = -12;
     result().cupRankProtect = {ECupRankProtectType::GemRankProtect, 5, 0};
     const auto& page = open(false);
     page.m_adBtn->click();
-    EXPECT_THAT(asked(), ElementsAre("protect 4"));
+    EXPECT_THAT(takeRequests(), ElementsAre("protect 4"));
     window->CupProtect();
-    pass(2);
+    runFor(2);
     EXPECT_EQ(page.m_content->m_jb_getnum->text(), "");
     EXPECT_EQ(page.m_content->m_jb_total->text(), "45");
     EXPECT_TRUE(page.m_ExtraState.shows(pvpplay::UI_gameoverUI::ExtraState::none));
@@ -186,49 +186,51 @@ class Draft : public FightUi {
     ChooseHeroView* window = nullptr;
 };
 
-TEST_F(Draft, OffersThePlayersNextColourAndKeepsTheRivalsSecret) {
+TEST_F(Draft, OffersThePlayersNextColourAndHidesTheRivalsChoice) {
     EXPECT_TRUE(rival(2)->m_unknownCon.shows(Slot::UnknownCon::hidden));
     EXPECT_TRUE(rival(4)->m_unknownCon.shows(Slot::UnknownCon::open));
     window->mContentPane()->m_rightHero->click();
-    EXPECT_THAT(asked(), ElementsAre("pick 1 20005"));
+    EXPECT_THAT(takeRequests(), ElementsAre("pick 1 20005"));
 
     fight.m_CurChooseHeroData.heroColour1.choseHeroId = 20005;
     window->ChooseResultCallBack(1);
-    pass(0.7);
-    EXPECT_THAT(asked(), testing::Contains("draft"));
+    runFor(0.7);
+    EXPECT_THAT(takeRequests(), testing::Contains("draft"));
     window->RefreshUI();
     EXPECT_TRUE(own(1)->m_unknownCon.shows(Slot::UnknownCon::shown));
-    EXPECT_TRUE(rival(1)->m_unknownCon.shows(Slot::UnknownCon::shown)) << "the other one of the pair is the rival's";
+    EXPECT_TRUE(rival(1)->m_unknownCon.shows(Slot::UnknownCon::shown))
+        << "the rival must get the other hero of the pair";
     window->mContentPane()->m_leftHero->click();
-    EXPECT_THAT(asked(), testing::Contains("pick 3 20010"));
+    EXPECT_THAT(takeRequests(), testing::Contains("pick 3 20010"));
 }
 
 TEST_F(Draft, ClosesASecondAfterItsEnd) {
     fight.m_CurChooseHeroData.isChoosing = 0;
     window->StopDataRqstCor();
-    pass(0.9);
+    runFor(0.9);
     EXPECT_TRUE(windows.IsAlreadyShowed<ChooseHeroView>());
-    pass(0.6);
+    runFor(0.6);
     EXPECT_FALSE(windows.IsAlreadyShowed<ChooseHeroView>());
 }
 
-TEST_F(FightUi, TheWarningEstimatesTheChanceToWin) {
+TEST_F(FightUi, TheLackOfPowerWarningEstimatesTheChanceToWin) {
     setWorld({{50, 50}, {51, 10}, {52, 5}, {53, 1}});
     gameDataPorx::inst()._data.rank = 3;  // where rivals have level 2
     gameDataPorx::inst()._data.level = 1;
     LackOfPowerView* view = windows.ShowWindow<LackOfPowerView>();
     EXPECT_EQ(view->mContentPane()->m_targetWinRateTxt->text(), "50%");
     EXPECT_NE(view->mContentPane()->m_currentWinRateTxt->text(), "50%");
-    EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower)) << "once a day is enough";
+    EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower))
+        << "the warning must be marked as shown for today";
 }
 
-TEST_F(FightUi, TheLimitNoticeIsSilentForADayWhenAskedTo) {
-    record<&PvpDataProxy::MatchRegisterRqst, "PvpDataProxy::MatchRegisterRqst">("search");
+TEST_F(FightUi, TheLimitNoticeCanBeTurnedOffForADay) {
+    recordRequest<&PvpDataProxy::MatchRegisterRqst, "PvpDataProxy::MatchRegisterRqst">("search");
     BattleLimitView* view = windows.ShowWindow<BattleLimitView>();
     view->SetMatchType(EMatchType::FreeBattle);
     view->mContentPane()->m_checkBoxBtn->click();
     view->mContentPane()->m_okBtn->click();
-    EXPECT_THAT(asked(), ElementsAre("search 11"));
+    EXPECT_THAT(takeRequests(), ElementsAre("search 11"));
     EXPECT_EQ(fight.m_matchType, EMatchType::FreeBattle);
     EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit));
     windows.ShowWindow<BattleLimitView>();

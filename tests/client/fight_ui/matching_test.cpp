@@ -21,27 +21,27 @@ class Matching : public FightUi {
     MatchingBattleView* view = nullptr;
 };
 
-TEST_F(Matching, PollsOnceASecondUntilTheTimeIsOver) {
+TEST_F(Matching, PollsOnceASecondUntilTheTimeIsUp) {
     view->SetMatchTime();
     EXPECT_THAT(view->mContentPane()->m_Re_time->text(), testing::HasSubstr("{count"));
-    pass(2.2);
-    EXPECT_THAT(asked(), ElementsAre("poll", "poll"));
-    pass(1.4);
+    runFor(2.2);
+    EXPECT_THAT(takeRequests(), ElementsAre("poll", "poll"));
+    runFor(1.4);
     EXPECT_EQ(view->mContentPane()->m_Re_time->text(), UIHepler::GetString(70004));
     ASSERT_TRUE(shows());
-    pass(1.7);
+    runFor(1.7);
     EXPECT_FALSE(shows());
-    EXPECT_THAT(asked(), ElementsAre("poll", "cancel")) << "nobody may find who has gone";
+    EXPECT_THAT(takeRequests(), ElementsAre("poll", "cancel")) << "the search must be cancelled when the window closes";
 }
 
-TEST_F(Matching, DoesNotPollWhileAnAnswerIsOnItsWay) {
+TEST_F(Matching, DoesNotPollWhileWaitingForAReply) {
     fight.m_ReceivedMatchResult = false;
     view->SetMatchTime();
-    pass(2.5);
-    EXPECT_THAT(asked(), SizeIs(0));
+    runFor(2.5);
+    EXPECT_THAT(takeRequests(), SizeIs(0));
 }
 
-TEST_F(Matching, ShowsBothAndThenAsksForTheFight) {
+TEST_F(Matching, ShowsBothPlayersAndThenRequestsTheFight) {
     fight.MatchResultData.matchUserNickName = "{count=1}[b]Ann";
     fight.MatchResultData.matchUserCup = 77;
     fight.MatchResultData.matchUserHeroList = {{20002, 3, 0}, {20018, 1, 0}};
@@ -51,25 +51,25 @@ TEST_F(Matching, ShowsBothAndThenAsksForTheFight) {
     EXPECT_TRUE(page.m_matchResultCon.shows(Page::versus));
     EXPECT_EQ(page.m_e_name->text(), "{count=1}[b]Ann");
     EXPECT_EQ(page.m_enemyCup->text(), "77");
-    EXPECT_EQ(page.m_e_herolist->numItems(), 4) << "a colour without hero keeps its card";
+    EXPECT_EQ(page.m_e_herolist->numItems(), 4) << "a colour without a hero must keep its card";
     EXPECT_FALSE(page.m_cancelBtn->onScreen()) << "it's too late to cancel";
-    pass(1.8);
-    EXPECT_THAT(asked(), SizeIs(0));
-    pass(0.4);
-    EXPECT_THAT(asked(), ElementsAre("fight data"));
-    pass(10);
-    EXPECT_THAT(asked(), SizeIs(0)) << "the countdown ended with the search";
+    runFor(1.8);
+    EXPECT_THAT(takeRequests(), SizeIs(0));
+    runFor(0.4);
+    EXPECT_THAT(takeRequests(), ElementsAre("fight data"));
+    runFor(10);
+    EXPECT_THAT(takeRequests(), SizeIs(0)) << "the countdown must end with the search";
 }
 
-TEST_F(Matching, CancellingForgetsTheRoom) {
+TEST_F(Matching, CancellingDeletesTheStoredRoomKey) {
     engine::Preferences::setText("roomKey", "old");
     fight.matchKey = "key";
     view->SetMatchTime();
     view->mContentPane()->m_cancelBtn->click();
-    EXPECT_THAT(asked(), ElementsAre("cancel"));
+    EXPECT_THAT(takeRequests(), ElementsAre("cancel"));
     EXPECT_FALSE(shows() || fight.matchKey || engine::Preferences::has("roomKey"));
-    pass(5);
-    EXPECT_THAT(asked(), SizeIs(0));
+    runFor(5);
+    EXPECT_THAT(takeRequests(), SizeIs(0));
 }
 
 TEST_F(Matching, TrainingCannotBeCancelled) {
@@ -79,7 +79,7 @@ TEST_F(Matching, TrainingCannotBeCancelled) {
     EXPECT_FALSE(view->mContentPane()->m_cancelBtn->onScreen());
 }
 
-TEST_F(Matching, WritesTimes) {
+TEST_F(Matching, FormatsTimes) {
     EXPECT_EQ(MatchingBattleView::ChangeTimeTo(7), "07s");
     EXPECT_EQ(MatchingBattleView::ChangeTimeTo(75), "01m15s");
     EXPECT_EQ(MatchingBattleView::ChangeTimeTo(3600), "00m00s");

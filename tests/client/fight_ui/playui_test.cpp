@@ -19,8 +19,8 @@ class BattleScreen : public FightUi {
   protected:
     BattleScreen() {
         engine::Node* node = engine::Node::create("UIPanel");
-        node->add<ui::Panel>("pvpplay", "play");
-        screen = node->add<playui>();
+        node->addBehaviour<ui::Panel>("pvpplay", "play");
+        screen = node->addBehaviour<playui>();
         self.maxHp = self.hp = rival.maxHp = rival.hp = 100;
         self.name = "{a=b}";
         fight.currPvpData.currCamp = CampType::Camp_A;
@@ -35,19 +35,19 @@ class BattleScreen : public FightUi {
     playui* screen = nullptr;
 };
 
-TEST_F(BattleScreen, BeginsWithTheRightNumbersAndNobodysTurn) {
+TEST_F(BattleScreen, BeginsWithFullHitPointsAndNobodysTurn) {
     EXPECT_EQ(view().m_self_bar->shownValue(), 100);
     EXPECT_EQ(view().m_enemy_bar->shownValue(), 100);
     EXPECT_EQ(view().m_campTip.page(), UI_play::CampTip::nobody);
 }
 
-TEST_F(BattleScreen, ABlowLooksAsHardAsItIs) {
+TEST_F(BattleScreen, TheDamageAnimationDependsOnTheLostShare) {
     using Look = UI_play::MyDamageBgCon;
     const struct {
         int left;
         const char* transition;
         Look look;
-    } cases[] = {{80, "A0_Hit", Look::whole},  // exactly a fifth is still light
+    } cases[] = {{80, "A0_Hit", Look::whole},  // a loss of exactly a fifth still counts as light
                  {70, "A1_Hit", Look::whole}, {51, "A2_Hit", Look::whole},  {50, "A3_Hit", Look::torn},
                  {31, "A3_Hit", Look::torn},  {30, "A3_Hit", Look::ragged}, {0, "A3_Hit", Look::ragged}};
     for (const auto& one : cases) {
@@ -56,7 +56,7 @@ TEST_F(BattleScreen, ABlowLooksAsHardAsItIs) {
         EXPECT_TRUE(view().transition(one.transition)->playing()) << one.left;
         EXPECT_EQ(view().m_myDamageBgCon.page(), one.look) << one.left;
         EXPECT_EQ(view().m_self_subHp->text(), std::to_string(one.left - 100));
-        pass(1.5);
+        runFor(1.5);
     }
 }
 
@@ -70,15 +70,15 @@ TEST_F(BattleScreen, HitPointsAboveTheMaximumHaveTheirOwnBar) {
     EXPECT_EQ(view().m_self_bar->m_extraBlood->value(), 0);
 }
 
-TEST_F(BattleScreen, BlowsAfterTheLastOneCountToo) {
+TEST_F(BattleScreen, DamageBeyondZeroHitPointsIsShown) {
     screen->updateBaseHp(false, -5);
-    pass(0.3);
+    runFor(0.3);
     EXPECT_EQ(view().m_enemy_bar->m_title->text(), "0/100");
     screen->updateBaseHp(false, -12);
     EXPECT_EQ(view().m_enemy_subHp->text(), "-7");
 }
 
-TEST_F(BattleScreen, ATrainingPartnerHasNoNumber) {
+TEST_F(BattleScreen, ATrainingPartnerHasInfiniteHitPoints) {
     rival.hp = rival.maxHp = 100001;
     screen->UpdateInfoUI();
     EXPECT_TRUE(view().m_enemy_bar->m_wuqiongda->shown());
@@ -86,26 +86,26 @@ TEST_F(BattleScreen, ATrainingPartnerHasNoNumber) {
     EXPECT_FALSE(view().m_enemy_bar->m_wuqiongda->shown());
 }
 
-TEST_F(BattleScreen, CountsTheTurnDownAndThenAsksTheServer) {
+TEST_F(BattleScreen, CountsTheTurnDownAndThenRefreshesTheFight) {
     fight.RefreshData.roundData = {.roundId = 4, .roundState = ERoundState::Rounding};
     fight.m_RefreshTime = 22;
     screen->RemainUITime(4, true);
     EXPECT_EQ(view().m_roundNum1->text(), "4");
-    EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::quiet)) << "there is plenty of time";
-    pass(1.2);
+    EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::quiet)) << "at the start of a turn there must be no warning";
+    runFor(1.2);
     EXPECT_EQ(view().m_daojishitext->text(), "20");
     EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::counting));
-    fight.m_RefreshTime = 2;  // a reply knows better
+    fight.m_RefreshTime = 2;  // a reply corrects the remaining time
     screen->RemainUITime(4, true);
-    pass(2.4);
-    EXPECT_THAT(asked(), ElementsAre("refresh"));
+    runFor(2.4);
+    EXPECT_THAT(takeRequests(), ElementsAre("refresh"));
     fight.currPvpData.currCamp = CampType::Camp_B;
-    pass(1.2);
+    runFor(1.2);
     EXPECT_TRUE(view().m_camp.shows(UI_play::Camp::quiet));
-    EXPECT_THAT(asked(), ElementsAre());
+    EXPECT_THAT(takeRequests(), ElementsAre());
 }
 
-TEST_F(BattleScreen, CountsExtraTimeBackwards) {
+TEST_F(BattleScreen, CountsTheRoundsOfExtraTimeDown) {
     fight.RefreshData.roundData.roundId = 20;
     fight.m_ExtraTime = true;
     screen->SetRound(20);
@@ -114,8 +114,9 @@ TEST_F(BattleScreen, CountsExtraTimeBackwards) {
     EXPECT_EQ(view().m_roundNum1->text(), "17");
 }
 
-// As if he had stayed: the event of the 20th round names 20 rounds, and the 21st runs by then.
-TEST_F(BattleScreen, ShowsWhoComesBackWhatIsLeftOfExtraTime) {
+// A returning player sees the same numbers as one who has stayed. Extra time is announced in round 20 with 20 rounds,
+// and begins in round 21.
+TEST_F(BattleScreen, ShowsTheRemainingExtraTimeToAReturningPlayer) {
     const struct {
         EMatchType type;
         int round;
@@ -136,24 +137,24 @@ TEST_F(BattleScreen, ShowsWhoComesBackWhatIsLeftOfExtraTime) {
     }
 }
 
-// An answer says that no time is left, whenever the server is asked what comes next.
-TEST_F(BattleScreen, ATurnThatIsOverIsNotCountedAgain) {
+// Until the next turn begins, each reply says that no time is left.
+TEST_F(BattleScreen, ATurnThatIsOverCausesNoFurtherRequests) {
     fight.RefreshData.roundData = {.roundId = 4, .roundState = ERoundState::Rounding};
     fight.m_RefreshTime = 1;
     screen->RemainUITime(4, true);
-    for (int answer = 0; answer < 10; ++answer) {
+    for (int reply = 0; reply < 10; ++reply) {
         fight.m_RefreshTime = 0;
         screen->RemainUITime(4, true);
-        frame();
+        runFrame();
     }
-    EXPECT_LE(asked().size(), 2u);
+    EXPECT_LE(takeRequests().size(), 2u);
 }
 
-TEST_F(BattleScreen, ShowsAtOnceWhatProtectsABase) {
+TEST_F(BattleScreen, ShowsTheBuffsOfABase) {
     GamePlayController::inst().ui = screen;
     const auto play = [&](ERoundEventType event, const char* record) {
         SkillBase::inst().startRoutine(SkillBase::inst().SetEvent({event, record}));
-        pass(0.5);
+        runFor(0.5);
     };
     play(ERoundEventType::AddBuff, R"({"e":1,"g":40029})");
     EXPECT_EQ(view().m_selfBuffs->numChildren(), 1);
@@ -161,16 +162,16 @@ TEST_F(BattleScreen, ShowsAtOnceWhatProtectsABase) {
     EXPECT_EQ(view().m_selfBuffs->numChildren(), 0);
 }
 
-TEST_F(BattleScreen, AFightEndsOnceWhateverCouldNotBeRead) {
+TEST_F(BattleScreen, AFightEndsEvenIfAnEventCannotBeRead) {
     GamePlayController& battle = GamePlayController::inst();
     battle.ui = screen;
     battle.OnEnter();
     fight.RefreshData.roundEventList = {{ERoundEventType::MoveList, "?"},
                                         {ERoundEventType::GameOver, R"({"b":"somebody"})"}};
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
-    pass(2);
+    runFor(2);
     EXPECT_TRUE(view().m_showResult.isOn());
-    EXPECT_THAT(asked(), testing::Not(testing::Contains("fight data")));
+    EXPECT_THAT(takeRequests(), testing::Not(testing::Contains("fight data")));
     fight.isOver = false;
 }
 
@@ -183,7 +184,7 @@ TEST_F(BattleScreen, ListsEachSkillOfTheLineOnce) {
     EXPECT_EQ(view().m_moveSkillViews->numChildren(), 0);
 }
 
-TEST_F(BattleScreen, BubblesObeyTheSwitchAndUnknownOnesStayAway) {
+TEST_F(BattleScreen, ShowsOnlyKnownChatAndOnlyIfSwitchedOn) {
     screen->ShowEmo(false, 99);
     fight.m_ShowEmo = false;
     screen->ShowEmo(false, 2);
@@ -191,37 +192,37 @@ TEST_F(BattleScreen, BubblesObeyTheSwitchAndUnknownOnesStayAway) {
     fight.m_ShowEmo = true;
     screen->ShowPhrase(false, 1000);
     EXPECT_TRUE(view().m_showEnemyPhraseCtrl.isOn());
-    pass(2.3);
+    runFor(2.3);
     EXPECT_FALSE(view().m_showEnemyPhraseCtrl.isOn());
 }
 
-TEST_F(BattleScreen, TheEndAsksForTheResultAndClosesTheMenu) {
+TEST_F(BattleScreen, TheEndRequestsTheResultAndClosesTheMenu) {
     screen->ToGiveUp(3);
     ASSERT_TRUE(windows.IsAlreadyShowed<GiveUpView>());
     screen->ShowGameResult(true);
-    pass(3);
-    EXPECT_THAT(asked(), ElementsAre("result"));
+    runFor(3);
+    EXPECT_THAT(takeRequests(), ElementsAre("result"));
     EXPECT_FALSE(windows.IsAlreadyShowed<GiveUpView>());
 }
 
-TEST_F(BattleScreen, TrainingHasAWayOut) {
+TEST_F(BattleScreen, TrainingHasAnExitButton) {
     fight.m_matchType = EMatchType::Training;
     screen->UpdateInfoUI();
     ExitBattleView* exit = windows.Showing<ExitBattleView>();
     ASSERT_TRUE(exit);
     exit->mContentPane()->m_closeBtn->click();
-    EXPECT_THAT(asked(), ElementsAre("close"));
+    EXPECT_THAT(takeRequests(), ElementsAre("close"));
     EXPECT_FALSE(windows.IsAlreadyShowed<ExitBattleView>());
 }
 
-// Nothing that only shows may stand between the finger and the board.
-TEST_F(BattleScreen, LeavesTheBoardToTheFinger) {
+// Widgets that only display something must not take touches from the board.
+TEST_F(BattleScreen, LeavesTouchesToTheBoard) {
     screen->ToGiveUp(3);
     screen->ShowMoveSkillPieces(30001);
     screen->EnemyGiveUp(true);
     screen->ShowEmo(true, 1);
     screen->ShowRound(true);
-    frame();
+    runFrame();
     const float scale = ui::Root::inst().scale();
     for (int column = 0; column < 5; ++column)
         for (int row = 0; row < 10; ++row) {

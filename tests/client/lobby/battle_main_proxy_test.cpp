@@ -8,11 +8,11 @@ namespace {
 
 class LobbyData : public ClientTest {
   protected:
-    BattleMainProxy& hub = BattleMainProxy::inst();
-    LobbyData() { hub.OnEnter(); }
+    BattleMainProxy& model = BattleMainProxy::inst();
+    LobbyData() { model.OnEnter(); }
     ~LobbyData() override {
-        hub.OnExit();
-        hub.Forget();
+        model.OnExit();
+        model.Forget();
     }
     void change(EUserDataChangeType type, int from, int to) {
         GC_User_DataChange_Rspd reply;
@@ -25,7 +25,7 @@ class LobbyData : public ClientTest {
 };
 
 TEST_F(LobbyData, GainsAddUpUntilSomethingIsSpent) {
-    const auto& gains = hub.battleMainData.changeDataDict;
+    const auto& gains = model.battleMainData.changeDataDict;
     change(EUserDataChangeType::Coin, 100, 150);
     change(EUserDataChangeType::Coin, 150, 180);
     ASSERT_EQ(gains.size(), 1u);
@@ -37,40 +37,40 @@ TEST_F(LobbyData, GainsAddUpUntilSomethingIsSpent) {
     EXPECT_TRUE(gains.empty());
 }
 
-TEST_F(LobbyData, NewRanksAreCelebratedFromTheOneThatThePlayerSawLast) {
+TEST_F(LobbyData, RankUpsAreShownFromTheRankThatThePlayerSawLast) {
     const struct {
         std::vector<int> ranks;
         bool isNew;
-    } ways[] = {{{3, 4}, true},  {{3, 4, 3}, false}, {{3, 4, 5}, true},        {{3, 4, 5, 4}, true},
-                {{3, 2}, false}, {{3, 5, 2}, false}, {{3, 4, 5, 4, 3}, false}, {{3, 2, 3}, true}};
-    for (const auto& way : ways) {
-        hub.Forget();
-        for (size_t i = 1; i < way.ranks.size(); ++i) change(EUserDataChangeType::Rank, way.ranks[i - 1], way.ranks[i]);
-        EXPECT_EQ(hub.rankChange, way.isNew) << testing::PrintToString(way.ranks);
-        if (!way.isNew) continue;
-        EXPECT_EQ(hub.oldLevel, std::ranges::min(way.ranks)) << testing::PrintToString(way.ranks);
-        EXPECT_EQ(hub.newLevel, way.ranks.back()) << testing::PrintToString(way.ranks);
+    } cases[] = {{{3, 4}, true},  {{3, 4, 3}, false}, {{3, 4, 5}, true},        {{3, 4, 5, 4}, true},
+                 {{3, 2}, false}, {{3, 5, 2}, false}, {{3, 4, 5, 4, 3}, false}, {{3, 2, 3}, true}};
+    for (const auto& one : cases) {
+        model.Forget();
+        for (size_t i = 1; i < one.ranks.size(); ++i) change(EUserDataChangeType::Rank, one.ranks[i - 1], one.ranks[i]);
+        EXPECT_EQ(model.rankChange, one.isNew) << testing::PrintToString(one.ranks);
+        if (!one.isNew) continue;
+        EXPECT_EQ(model.oldLevel, std::ranges::min(one.ranks)) << testing::PrintToString(one.ranks);
+        EXPECT_EQ(model.newLevel, one.ranks.back()) << testing::PrintToString(one.ranks);
     }
 }
 
-TEST_F(LobbyData, TheListTellsWhichChestUnlocksAndWhichIsNext) {
+TEST_F(LobbyData, TheChestListSetsTheUnlockingAndTheQueuedChest) {
     GC_Chest_Info_Rspd reply;
     reply.chestList = {{10201, 0, 1}, {0}, {10211, 3600, 1}, {10221, 28800, 0, 0, 0, 1}};
     EventCtrl::inst().ServerRspd(reply);
-    ASSERT_TRUE(hub.battleMainData.battleChestInfo);
-    const BattleChestInfo& info = *hub.battleMainData.battleChestInfo;
+    ASSERT_TRUE(model.battleMainData.battleChestInfo);
+    const BattleChestInfo& info = *model.battleMainData.battleChestInfo;
     EXPECT_EQ(info.currentUnlockPosition, 2);
     EXPECT_EQ(info.currentQueuingPosition, 3);
     EXPECT_FALSE(info.isMax);
-    EXPECT_TRUE(hub.GetBattleChestByPosition(0)->isReady());
-    EXPECT_FALSE(hub.GetBattleChestByPosition(2)->isReady());
-    EXPECT_EQ(hub.GetBattleChestByPosition(9), nullptr);
+    EXPECT_TRUE(model.GetBattleChestByPosition(0)->isReady());
+    EXPECT_FALSE(model.GetBattleChestByPosition(2)->isReady());
+    EXPECT_EQ(model.GetBattleChestByPosition(9), nullptr);
 }
 
-TEST_F(LobbyData, WhatWasGivenUpIsAskedForAgain) {
+TEST_F(LobbyData, ChestsAreRequestedAgainAfterALostReply) {
     NetManager& net = NetManager::inst();
     net.CatchUpHandler.raise();
-    EXPECT_EQ(net.queueLength(), 0u) << "nobody plays";
+    EXPECT_EQ(net.queueLength(), 0u) << "without a login nothing may be requested";
     AccountProx::inst().account.isLogin = true;
     net.CatchUpHandler.raise();
     EXPECT_TRUE(net.isQueued(CG_Chest_Info_Rqst::wCmd));
@@ -78,7 +78,7 @@ TEST_F(LobbyData, WhatWasGivenUpIsAskedForAgain) {
     AccountProx::inst().Forget();
 }
 
-TEST_F(LobbyData, TheSeasonPassKnowsItsTiers) {
+TEST_F(LobbyData, TheSeasonPassCalculatesItsSteps) {
     GC_Season_Data_Rspd reply;
     for (int id = 1; id <= 5; ++id) {
         SeasonRank& tier = reply.rankList.emplace_back();
@@ -90,7 +90,7 @@ TEST_F(LobbyData, TheSeasonPassKnowsItsTiers) {
         tier.isUnlock = id <= 4;
     }
     EventCtrl::inst().ServerRspd(reply);
-    const MazeData& maze = hub.battleMainData.mazeData;
+    const MazeData& maze = model.battleMainData.mazeData;
     EXPECT_EQ(maze.currntTire, 3);
     EXPECT_EQ(maze.lockTire, 5);
     EXPECT_EQ(maze.awardTire, 1);

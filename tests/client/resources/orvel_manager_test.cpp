@@ -14,7 +14,7 @@
 #include "tests/client/client_test.h"
 #include "ui_packages/MsgBoxUI/UI_MsgBox.h"
 
-// Scripts know them by plain names.
+// Not in the unnamed namespace, because scripts use the class name.
 class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
   public:
     std::string Price(int count) {
@@ -56,7 +56,7 @@ namespace {
 class Scripts : public ClientTest {
   protected:
     Scripts() {
-        // The game's content with scripts of the test's own.
+        // The game's content, but with the scripts of the test.
         const std::filesystem::path own = folder + "/content";
         std::filesystem::create_directories(own);
         for (const auto& entry : std::filesystem::directory_iterator(m_content))
@@ -71,12 +71,12 @@ class Scripts : public ClientTest {
         scripts.Dispose();
         engine::Files::setContentFolder(m_content);
     }
-    void write(const std::string& module, const std::string& text) {
+    void writeScript(const std::string& module, const std::string& text) {
         const std::filesystem::path file = folder + "/content/scripts/" + module + ".lua";
         std::filesystem::create_directories(file.parent_path());
         std::ofstream(file) << text;
     }
-    std::string text(const char* global) { return scripts.GetGlobal(global).as<std::string>(); }
+    std::string globalText(const char* global) { return scripts.GetGlobal(global).as<std::string>(); }
 
     OrvelManager& scripts = OrvelManager::inst();
     uiWindowManager& windows = uiWindowManager::inst();
@@ -85,7 +85,7 @@ class Scripts : public ClientTest {
     const std::string m_content = engine::Files::contentFolder();
 };
 
-TEST_F(Scripts, ReplaceMethodsByName) {
+TEST_F(Scripts, CanReplaceMethods) {
     auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
     scripts.DoString(R"(
         patch('ScriptedView', 'Price', function(self, count)
@@ -102,7 +102,7 @@ TEST_F(Scripts, ReplaceMethodsByName) {
     reply.errorCode = 7;
     reply.message = "sold out";
     view->Bought(reply);
-    EXPECT_EQ(text("heard"), "sold out7");
+    EXPECT_EQ(globalText("heard"), "sold out7");
     EXPECT_EQ(view->error, 7);
 
     scripts.DoString("patch('ScriptedView', 'Price')", "test");
@@ -110,10 +110,10 @@ TEST_F(Scripts, ReplaceMethodsByName) {
     EXPECT_THROW(scripts.DoString("patch('ScriptedView', 'Pirce', print)", "test"), engine::ScriptError);
 }
 
-// A class whose patch fails runs its own bodies from then on, all of them.
-class Failing : public Scripts, public testing::WithParamInterface<const char*> {};
+// If one patch of a class fails, all patches of this class are removed.
+class FailingPatch : public Scripts, public testing::WithParamInterface<const char*> {};
 
-TEST_P(Failing, LeavesTheClassAsItWas) {
+TEST_P(FailingPatch, RemovesAllPatchesOfItsClass) {
     auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
     scripts.DoString(std::string("patch('ScriptedView', 'Total', function() return 1 end)"
                                  "patch('ScriptedView', 'Price', function(self, count) ") +
@@ -121,21 +121,21 @@ TEST_P(Failing, LeavesTheClassAsItWas) {
                      "test");
     EXPECT_EQ(view->Total({5}), 1);
     EXPECT_EQ(view->Price(3), "3 gold");
-    EXPECT_TRUE(logged("ScriptedView::Price failed"));
+    EXPECT_TRUE(hasLogged("ScriptedView::Price failed"));
     EXPECT_EQ(view->Total({5}), 5);
 }
-INSTANTIATE_TEST_SUITE_P(Scripts, Failing,
+INSTANTIATE_TEST_SUITE_P(Scripts, FailingPatch,
                          testing::Values("error('broken')", "return nil", "return {}", "while true do end",
                                          "return self:Price(count)", "return self.nothing"));
 
-// A purchase isn't sent again because the script stumbled over its answer.
-TEST_F(Scripts, AMethodRunsOnceWhenItsPatchFailsAfterIt) {
+// Otherwise a purchase could be sent twice, because the script failed after sending it.
+TEST_F(Scripts, AMethodRunsOnceIfItsPatchFailsAfterwards) {
     auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
     const char* const failing =
         "patch('ScriptedView', 'Sell', function(self, count) original(count) error('late') end)";
     scripts.DoString(failing, "test");
     EXPECT_EQ(view->Sell(3), 3);
-    EXPECT_TRUE(logged("ScriptedView::Sell failed"));
+    EXPECT_TRUE(hasLogged("ScriptedView::Sell failed"));
     EXPECT_EQ(view->Sell(3), 6);
     scripts.DoString(
         "patch('ScriptedView', 'Sell', function(self, count) later = function() original(count) end"
@@ -145,16 +145,16 @@ TEST_F(Scripts, AMethodRunsOnceWhenItsPatchFailsAfterIt) {
     EXPECT_THROW(scripts.DoString("later()", "test"), engine::ScriptError);
 }
 
-// A function that replaces a routine waits where it calls others.
+// A script function that replaces a routine can wait for a time or for other routines.
 class Routines : public Scripts {
   protected:
-    static void pass(double seconds) {
-        for (double passed = 0; passed < seconds; passed += 0.1) frame(0.1);
+    static void runFor(double seconds) {
+        for (double passed = 0; passed < seconds; passed += 0.1) runFrame(0.1);
     }
     ScriptedView& view = *static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
 };
 
-TEST_F(Routines, GoOnAsTheirReplacementLetsThem) {
+TEST_F(Routines, CanBeReplacedByFunctionsThatWait) {
     scripts.DoString(R"(
         patch('ScriptedView', 'Serve', function(self, guests)
             wait(1)
@@ -163,55 +163,55 @@ TEST_F(Routines, GoOnAsTheirReplacementLetsThem) {
         end))",
                      "test");
     const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
-    pass(1.5);
+    runFor(1.5);
     EXPECT_EQ(view.sold, 0);
     EXPECT_TRUE(served.isRunning());
-    pass(1);
+    runFor(1);
     EXPECT_EQ(view.sold, 3);
     EXPECT_FALSE(served.isRunning());
     EXPECT_EQ(scripts.GetGlobal("served").as<int>(), 3);
 
-    // Whoever ends it ends what it waits for, too.
+    // Stopping a routine also stops the routine that it waits for.
     scripts.DoString(
         "patch('ScriptedView', 'Sell', function(self) self:Serve(5) return 0 end)"
         "patch('ScriptedView', 'Serve', function(self, guests) original(guests) after = true end)",
         "test");
     engine::RoutineHandle stopped = engine::startRoutine(view.Serve(2));
-    pass(0.5);
+    runFor(0.5);
     stopped.stop();
-    pass(2);
+    runFor(2);
     EXPECT_EQ(view.sold, 3);
     EXPECT_FALSE(scripts.GetGlobal("after"));
 
-    // Where nothing can wait, it begins and the script goes on.
+    // Sell() isn't a routine, so its script can't wait. The routine that it calls runs on by itself.
     EXPECT_EQ(view.Sell(0), 0);
     EXPECT_EQ(view.sold, 3);
-    pass(1.5);
+    runFor(1.5);
     EXPECT_EQ(view.sold, 8);
 }
 
 TEST_F(Routines, EndWithTheirObject) {
     scripts.DoString("patch('ScriptedView', 'Serve', function(self, guests) wait(1) original(guests) end)", "test");
     const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
-    pass(0.5);
+    runFor(0.5);
     view.dispose();
-    pass(1);
+    runFor(1);
     EXPECT_FALSE(served.isRunning());
-    EXPECT_FALSE(logged("failed"));
+    EXPECT_FALSE(hasLogged("failed"));
 }
 
 class FailingRoutines : public Routines, public testing::WithParamInterface<const char*> {};
 
-TEST_P(FailingRoutines, RunTheirOwnBodyOnce) {
+TEST_P(FailingRoutines, RunTheOriginalOnce) {
     scripts.DoString(std::string("patch('ScriptedView', 'Total', function() return 1 end)"
                                  "patch('ScriptedView', 'Serve', function(self, guests) ") +
                          GetParam() + " end)",
                      "test");
     const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
-    pass(4);
+    runFor(4);
     EXPECT_FALSE(served.isRunning());
     EXPECT_EQ(view.sold, 2);
-    EXPECT_TRUE(logged("ScriptedView::Serve failed"));
+    EXPECT_TRUE(hasLogged("ScriptedView::Serve failed"));
     EXPECT_EQ(view.Total({5}), 5);
 }
 INSTANTIATE_TEST_SUITE_P(Scripts, FailingRoutines,
@@ -220,8 +220,8 @@ INSTANTIATE_TEST_SUITE_P(Scripts, FailingRoutines,
                                          "wait(1) self.nothing()", "while true do self:Rest() end",
                                          "self:Serve(guests)", "coroutine.wrap(function() original(guests) end)()"));
 
-TEST_F(Scripts, PatchesComeWithTheirWindow) {
-    write("luaHotfix/ui/ScriptedView", R"(
+TEST_F(Scripts, PatchesApplyWhileTheirWindowExists) {
+    writeScript("luaHotfix/ui/ScriptedView", R"(
         loads = (loads or 0) + 1
         patch('ScriptedView', 'Price', function() return 'free' end))");
     scripts.SetHotfixList({{"luaHotfix/ui/ScriptedView", ""}});
@@ -230,16 +230,16 @@ TEST_F(Scripts, PatchesComeWithTheirWindow) {
         ASSERT_TRUE(view);
         EXPECT_EQ(view->Price(3), "free");
         windows.HideWindow("ScriptedView", true);
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
     }
     EXPECT_EQ(scripts.GetGlobal("loads").as<int>(), 1);
-    EXPECT_TRUE(logged("Hotfix applied :luaHotfix/ui/ScriptedView"));
-    EXPECT_TRUE(logged("Hotfix disabled :luaHotfix/ui/ScriptedView"));
+    EXPECT_TRUE(hasLogged("Hotfix applied :luaHotfix/ui/ScriptedView"));
+    EXPECT_TRUE(hasLogged("Hotfix disabled :luaHotfix/ui/ScriptedView"));
 }
 
-// On a slow network.
-TEST_F(Scripts, PatchesReachWindowsThatWereBuiltBefore) {
-    write("luaHotfix/ui/ScriptedView", "patch('ScriptedView', 'Price', function() return 'free' end)");
+// On a slow network, patches may arrive after the first windows were created.
+TEST_F(Scripts, PatchesAlsoApplyToExistingWindows) {
+    writeScript("luaHotfix/ui/ScriptedView", "patch('ScriptedView', 'Price', function() return 'free' end)");
     auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
     ASSERT_TRUE(view);
     EXPECT_EQ(view->Price(3), "3 gold");
@@ -248,23 +248,24 @@ TEST_F(Scripts, PatchesReachWindowsThatWereBuiltBefore) {
     EXPECT_EQ(view->Price(3), "free");
 }
 
-TEST_F(Scripts, APatchThatBreaksOffReplacesNothing) {
-    write("luaHotfix/ui/ScriptedView", "patch('ScriptedView', 'Price', function() return 'free' end) nothing.here()");
+TEST_F(Scripts, APatchScriptThatFailsReplacesNothing) {
+    writeScript("luaHotfix/ui/ScriptedView",
+                "patch('ScriptedView', 'Price', function() return 'free' end) nothing.here()");
     scripts.SetHotfixList({{"luaHotfix/ui/ScriptedView", ""}, {"luaHotfix/controler/ShopProxy", ""}});
     auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
     ASSERT_TRUE(view);
     EXPECT_EQ(view->Price(3), "3 gold");
-    EXPECT_TRUE(logged("ScriptedView:1:"));
+    EXPECT_TRUE(hasLogged("ScriptedView:1:"));
     SystemRegistry::inst().RegistryTSingleHotFix();
-    EXPECT_TRUE(logged("there is no module luaHotfix/controler/ShopProxy"));
-    EXPECT_TRUE(logged("Hotfix not found :luaHotfix/controler/HeroSys"));
-    EXPECT_FALSE(logged("no class"));
+    EXPECT_TRUE(hasLogged("there is no module luaHotfix/controler/ShopProxy"));
+    EXPECT_TRUE(hasLogged("Hotfix not found :luaHotfix/controler/HeroSys"));
+    EXPECT_FALSE(hasLogged("no class"));
     scripts.SetHotfixList({{"luaHotfix/ui/ScriptedVeiw", ""}});
-    EXPECT_TRUE(logged("no class of this app has the name of the patch luaHotfix/ui/ScriptedVeiw"));
+    EXPECT_TRUE(hasLogged("no class of this app has the name of the patch luaHotfix/ui/ScriptedVeiw"));
 }
 
-TEST_F(Scripts, TheEntryModuleAndTheTableOfAWindow) {
-    write("Manager/GameStart", R"(
+TEST_F(Scripts, RunTheEntryModuleAndTheHooksOfAWindow) {
+    writeScript("Manager/GameStart", R"(
         GameStart = {}
         steps = ''
         local function step(name) steps = steps .. name .. ' ' end
@@ -278,19 +279,19 @@ TEST_F(Scripts, TheEntryModuleAndTheTableOfAWindow) {
     scripts.Start();
     windows.ShowWindow("ScriptedView");
     windows.HideWindow("ScriptedView");
-    EXPECT_EQ(text("steps"), "init run AddListeners hello RemoveListeners OnHide ");
+    EXPECT_EQ(globalText("steps"), "init run AddListeners hello RemoveListeners OnHide ");
 }
 
-// As rows of tables do, which the game points to for as long as it likes.
-TEST_F(Scripts, RowsMadeByScriptsStay) {
+// The game keeps pointers to rows of tables. So rows that scripts make must stay valid, too.
+TEST_F(Scripts, RowsMadeByScriptsAreNeverFreed) {
     auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
     scripts.DoString("uiWindowManager:GetWindow('ScriptedView'):Mark{ID = 5, name = ('long'):rep(9)}", "test");
     scripts.DoString("uiWindowManager:GetWindow('ScriptedView'):Price(1)", "test");
     EXPECT_EQ(view->marked->name.size(), 36u);
 }
 
-// Its window's code relies on each.
-TEST_F(Scripts, CantDisposeOfALayoutsParts) {
+// The window's code relies on every part of its layout.
+TEST_F(Scripts, CannotDisposePartsOfALayout) {
     windows.ShowWindow("ScriptedView");
     scripts.DoString(R"(
         local pane = uiWindowManager:GetWindow('ScriptedView'):contentPane()
@@ -304,7 +305,7 @@ TEST_F(Scripts, CantDisposeOfALayoutsParts) {
     EXPECT_TRUE(scripts.GetGlobal("gone").as<bool>());
 }
 
-TEST_F(Scripts, OpenWindowsOfTheirOwn) {
+TEST_F(Scripts, CanOpenTheirOwnWindows) {
     scripts.DoString(R"(
         steps = ''
         GameCtrlManager = {}
@@ -320,13 +321,13 @@ TEST_F(Scripts, OpenWindowsOfTheirOwn) {
     ASSERT_TRUE(shows());
     EXPECT_EQ(static_cast<ui::Window*>(ui::Root::inst().childAt(0))->contentPane()->child("title")->text(), "number 3");
     windows.HideAllWindow(true);
-    EXPECT_FALSE(shows()) << "a log-out closes it, too";
-    EXPECT_EQ(text("steps"), "hidden");
+    EXPECT_FALSE(shows()) << "a log-out must close the window, too";
+    EXPECT_EQ(globalText("steps"), "hidden");
     windows.ShowLuaWindowView("NoSuchComponent", 3);
     EXPECT_FALSE(shows());
 }
 
-TEST_F(Scripts, ShowHowFarAnUpdateIs) {
+TEST_F(Scripts, CanShowTheProgressOfAnUpdate) {
     scripts.DoString(R"(
         local own = {package = 'UIRes/HotUpdata', uiname = 'HotUpdateUI'}
         function own:OnInit()
@@ -343,7 +344,7 @@ TEST_F(Scripts, ShowHowFarAnUpdateIs) {
     EXPECT_EQ(pane->child("n3")->text(), "almost there");
 }
 
-TEST_F(Scripts, HearRepliesAndEvents) {
+TEST_F(Scripts, ReceiveRepliesAndEvents) {
     scripts.DoString(R"(
         heard = ''
         function hear(text) heard = heard .. Json.decode(text).b .. ' ' end
@@ -358,16 +359,16 @@ TEST_F(Scripts, HearRepliesAndEvents) {
     bus.TriggerEvent(5, std::string("a reply"));  // not for listeners that take a table
     scripts.DoString("EventCtrl:TriggerEvent(5, {name = 'table'})", "test");
     EXPECT_THROW(scripts.DoString("EventCtrl:AddMsgEventListener(5, hear)", "test"), engine::ScriptError);
-    EXPECT_EQ(text("heard"), "12 true table ");
+    EXPECT_EQ(globalText("heard"), "12 true table ");
     scripts.DoString(
         "EventCtrl:RemoveMsgEventListener(10603, hear) EventCtrl:RemoveEventListener('EVENT_BATTLEOVER', shown)",
         "test");
     bus.TriggerEvent(10603, std::string("{\"b\":12}"));
     bus.TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
-    EXPECT_EQ(text("heard"), "12 true table ");
+    EXPECT_EQ(globalText("heard"), "12 true table ");
 }
 
-TEST_F(Scripts, SendCommandsAndReadTables) {
+TEST_F(Scripts, SendRequestsAndReadTables) {
     scripts.DoString(R"(
         NetManager:SendMsg(10602, Json.encode{b = 1})
         NetManager:SendMsg(10602, '')
@@ -377,8 +378,8 @@ TEST_F(Scripts, SendCommandsAndReadTables) {
         WorldParconfigManager:UpdateWorldValue{{id = 77, value = 5}}
         value = WorldParconfigManager:GetValue(77))",
                      "test");
-    EXPECT_EQ(NetManager::inst().queueLength(), 1u) << "a queued command is dropped";
-    EXPECT_GT(text("name").size(), 2u);
+    EXPECT_EQ(NetManager::inst().queueLength(), 1u) << "a second request of the same kind must be dropped";
+    EXPECT_GT(globalText("name").size(), 2u);
     EXPECT_TRUE(scripts.GetGlobal("none").as<bool>());
     EXPECT_EQ(scripts.GetGlobal("value").as<int>(), 5);
 }
@@ -396,7 +397,7 @@ TEST_F(Scripts, ShowWindowsAndFillEmptyOnes) {
         own:Show()
         steps = steps .. tostring(own:isShowing()) .. own:contentPane().title:width())",
                      "test");
-    EXPECT_TRUE(text("steps").starts_with("shown true")) << text("steps");
+    EXPECT_TRUE(globalText("steps").starts_with("shown true")) << globalText("steps");
     EXPECT_EQ(ui::Root::inst().numChildren(), 1);
 }
 

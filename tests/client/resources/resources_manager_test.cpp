@@ -4,19 +4,19 @@
 
 namespace {
 
-class Loads : public ClientTest {};
+class AsyncLoads : public ClientTest {};
 
-TEST_F(Loads, ComeOnceForAllWhoAskEvenWhenOneOfThemFails) {
+TEST_F(AsyncLoads, RunOnceForAllCallersEvenIfACallbackFails) {
     ResourcesManager& loads = ResourcesManager::inst();
     const std::string first = "Config/no_first", second = "Config/no_second";
     std::vector<const LoadParm*> seconds;
-    const auto note = [&](LoadParm& load) { seconds.push_back(&load); };
+    const auto record = [&](LoadParm& load) { seconds.push_back(&load); };
     loads.LoadResAsync(first, ResType::text, [&](LoadParm&) {
-        loads.LoadResAsync(second, ResType::text, note);
+        loads.LoadResAsync(second, ResType::text, record);
         throw std::runtime_error("broken");
     });
-    loads.LoadResAsync(second, ResType::text, note);
-    for (int i = 0; i < 4; ++i) frame();
+    loads.LoadResAsync(second, ResType::text, record);
+    for (int i = 0; i < 4; ++i) runFrame();
     ASSERT_EQ(seconds.size(), 2u);
     EXPECT_EQ(seconds[0], seconds[1]) << "loaded twice";
 }

@@ -26,9 +26,9 @@ class Downloads : public ClientTest {
         http.Get(R"(/(\w+))", [this](const httplib::Request& request, httplib::Response& response) {
             const std::string name = request.matches[1];
             std::unique_lock lock(mutex);
-            ++asked[name];
+            ++requestCounts[name];
             lock.unlock();
-            while (name == "silence" && !ends) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            while (name == "silence" && !isStopping) std::this_thread::sleep_for(std::chrono::milliseconds(5));
             lock.lock();
             response.set_content(files[name], "application/octet-stream");
         });
@@ -38,12 +38,12 @@ class Downloads : public ClientTest {
         while (!http.is_running()) std::this_thread::yield();
     }
     ~Downloads() override {
-        ends = true;
+        isStopping = true;
         http.stop();
         thread.join();
     }
 
-    // "picture 4x2", or "failed: ...".
+    // Downloads a file. Returns a description of it, such as "picture 4x2", or "failed: " with the error.
     std::string fetch(const std::string& name, E_DOWNLOAD_TYPE type, const std::string& saved = {},
                       const std::string& md5 = {}) {
         std::string outcome;
@@ -66,59 +66,60 @@ class Downloads : public ClientTest {
         VexorDownloader::inst().downloadStart([&] { over = true; });
         for (int i = 0; i < 3000 && !over; ++i) {
             engine::HttpRequest::waitForAny(20);
-            frame(step);
+            runFrame(frameTime);
         }
         return over ? outcome : "never over";
     }
 
     std::map<std::string, std::string> files;
-    std::map<std::string, int> asked;
-    std::mutex mutex;  // downloads run side by side
+    std::map<std::string, int> requestCounts;
+    std::mutex mutex;  // downloads run in parallel
     std::string address;
-    double step = 0.1;  // seconds of the game's time, while an answer takes real time
-    std::atomic<bool> ends = false;
+    double frameTime = 0.1;  // game seconds per frame; the replies take real time
+    std::atomic<bool> isStopping = false;
 
   private:
     httplib::Server http;
     std::thread thread;
 };
 
-constexpr const char* page = "<!DOCTYPE html><html>Log in to this network</html>";
+constexpr const char* loginPage = "<!DOCTYPE html><html>Log in to this network</html>";
 
-// One second of silence.
-std::string wav() {
+// Returns a sound file with one second of silence.
+std::string silentWav() {
     std::string file = "RIFF....WAVEfmt \x10";
-    const auto number = [&](uint32_t value, int bytes) {
+    const auto appendNumber = [&](uint32_t value, int bytes) {
         for (int i = 0; i < bytes; ++i) file += static_cast<char>(value >> 8 * i);
     };
     file.resize(16);
-    number(16, 4), number(1, 2), number(1, 2), number(32000, 4), number(64000, 4), number(2, 2), number(16, 2);
+    appendNumber(16, 4), appendNumber(1, 2), appendNumber(1, 2), appendNumber(32000, 4), appendNumber(64000, 4),
+        appendNumber(2, 2), appendNumber(16, 2);
     file += "data";
-    number(64000, 4);
+    appendNumber(64000, 4);
     file.resize(44 + 64000);
     const auto size = static_cast<uint32_t>(file.size() - 8);
     for (size_t i = 0; i < 4; ++i) file[4 + i] = static_cast<char>(size >> 8 * i);
     return file;
 }
 
-TEST_F(Downloads, EachKindArrivesWholeOrFails) {
+TEST_F(Downloads, EachTypeArrivesCompleteOrFails) {
     const std::string pictures = sourceDir() + "/docs/pictures/", zip = folder + "/made.zip";
     engine::Archive::write(zip, {{"a.txt", "an asset"}});
     files = {{"png", Files::read(pictures + "kit.png").value()},
              {"jpg", Files::read(pictures + "game.jpg").value()},
-             {"wav", wav()},
+             {"wav", silentWav()},
              {"zip", Files::read(zip).value()},
              {"text",
               "\xef\xbb\xbf"
               "hello"},
-             {"page", page},
+             {"page", loginPage},
              {"nothing", ""}};
     using enum E_DOWNLOAD_TYPE;
     const struct {
         const char* name;
         E_DOWNLOAD_TYPE type;
-        const char* wanted;
-    } whole[] = {{"png", Texture, "picture "},
+        const char* expected;
+    } cases[] = {{"png", Texture, "picture "},
                  {"jpg", Texture, "picture "},
                  {"wav", Audio, "sound of 10/10 s"},
                  {"zip", Assetbundle, "bundle with an asset"},
@@ -127,43 +128,43 @@ TEST_F(Downloads, EachKindArrivesWholeOrFails) {
                   "\xef\xbb\xbf"
                   "hello"}};
     for (const std::string& saved : {std::string(), folder + "/saved"}) {
-        for (const auto& one : whole) {
+        for (const auto& one : cases) {
             SCOPED_TRACE(one.name + saved);
             if (saved.empty() || one.type == Texture || one.type == Audio || one.type == Assetbundle) {
-                EXPECT_THAT(fetch(one.name, one.type, saved), testing::StartsWith(one.wanted));
+                EXPECT_THAT(fetch(one.name, one.type, saved), testing::StartsWith(one.expected));
             }
             if (one.type == Text || one.type == Bytes) continue;
             files["cut"] = files[one.name].substr(0, files[one.name].size() * 2 / 3);
-            asked.clear();
+            requestCounts.clear();
             for (const char* wrong : {"cut", "page", "nothing"})
                 EXPECT_THAT(fetch(wrong, one.type, saved), testing::StartsWith("failed: what arrived isn't a whole "))
                     << wrong;
-            EXPECT_EQ(asked["cut"], 4);
+            EXPECT_EQ(requestCounts["cut"], 4);
             if (!saved.empty()) {
-                EXPECT_EQ(Files::read(saved), files[one.name]) << "the good file stays";
+                EXPECT_EQ(Files::read(saved), files[one.name]) << "a failed download must not change the stored file";
                 EXPECT_FALSE(Files::exists(saved + ".part"));
             }
         }
     }
 }
 
-TEST_F(Downloads, WhoeverStaysSilentIsGivenUp) {
-    step = 1;
+TEST_F(Downloads, AServerThatNeverRepliesIsGivenUp) {
+    frameTime = 1;
     EXPECT_THAT(fetch("silence", E_DOWNLOAD_TYPE::Texture), testing::StartsWith("failed: "));
-    EXPECT_EQ(asked["silence"], 4);
+    EXPECT_EQ(requestCounts["silence"], 4);
 }
 
-TEST_F(Downloads, ABundleThatIsThereAlreadyIsNotFetchedAgain) {
+TEST_F(Downloads, AStoredBundleIsNotDownloadedAgain) {
     const std::string zip = folder + "/made.zip", saved = folder + "/kept.zip";
     engine::Archive::write(zip, {{"a.txt", "an asset"}});
     files["zip"] = Files::read(zip).value();
     const std::string md5 = FileUtils::GetFileHash(zip);
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(fetch("zip", E_DOWNLOAD_TYPE::Assetbundle, saved, md5), "bundle with an asset");
-    EXPECT_EQ(asked["zip"], 1);
+    EXPECT_EQ(requestCounts["zip"], 1);
     Files::write(saved, "spoilt");
     EXPECT_EQ(fetch("zip", E_DOWNLOAD_TYPE::Assetbundle, saved, md5), "bundle with an asset");
-    EXPECT_EQ(asked["zip"], 2);
+    EXPECT_EQ(requestCounts["zip"], 2);
 }
 
 }  // namespace

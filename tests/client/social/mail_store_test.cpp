@@ -1,4 +1,4 @@
-// The letter box on the device: what the server tells is merged, sorted and kept.
+// The mailbox on the device: mails from the server are merged, sorted and stored.
 #include "client/resources/orvel_manager.h"
 #include "client/social/mail_file.h"
 #include "client/social/mail_proxy.h"
@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 namespace {
 
-OneMail letter(int id, EMailStatus status, int createTime = 0) {
+OneMail makeMail(int id, EMailStatus status, int createTime = 0) {
     OneMail mail;
     mail.mailId = id;
     mail.mailStatus = status;
@@ -21,36 +21,36 @@ OneMail letter(int id, EMailStatus status, int createTime = 0) {
 class MailStore : public ClientTest {
   protected:
     ~MailStore() override { MailProxy::inst().Forget(); }
-    MailProxy& box = MailProxy::inst();
+    MailProxy& mailbox = MailProxy::inst();
 };
 
-TEST_F(MailStore, MergesWhatTheServerLists) {
-    EXPECT_TRUE(box.GetMailDataSortedKeys().empty());
-    EXPECT_EQ(box.GetMailMaxId(), 0);
-    box.SetMailDatas({letter(5, EMailStatus::Claimed, 100), letter(7, EMailStatus::Unread, 50),
-                      letter(9, EMailStatus::Unclaimed, 80), letter(11, EMailStatus::Deleted)});
-    EXPECT_THAT(box.GetMailDataSortedKeys(), ElementsAre(9, 7, 5));
-    EXPECT_EQ(box.GetMailMaxId(), 9);
-    EXPECT_EQ(box.UnreadCount(), 2);
-    EXPECT_FALSE(box.isCliam()) << "nothing came with them";
+TEST_F(MailStore, MergesTheMailsOfTheServer) {
+    EXPECT_TRUE(mailbox.GetMailDataSortedKeys().empty());
+    EXPECT_EQ(mailbox.GetMailMaxId(), 0);
+    mailbox.SetMailDatas({makeMail(5, EMailStatus::Claimed, 100), makeMail(7, EMailStatus::Unread, 50),
+                          makeMail(9, EMailStatus::Unclaimed, 80), makeMail(11, EMailStatus::Deleted)});
+    EXPECT_THAT(mailbox.GetMailDataSortedKeys(), ElementsAre(9, 7, 5));
+    EXPECT_EQ(mailbox.GetMailMaxId(), 9);
+    EXPECT_EQ(mailbox.UnreadCount(), 2);
+    EXPECT_FALSE(mailbox.isCliam()) << "mails without gifts can't be claimed";
 
-    OneMail gift = letter(5, EMailStatus::Unclaimed, 200);
+    OneMail gift = makeMail(5, EMailStatus::Unclaimed, 200);
     gift.itemList = {{2, 50}};
-    box.SetMailDatas({letter(7, EMailStatus::Deleted), gift});
-    EXPECT_THAT(box.GetMailDataSortedKeys(), ElementsAre(5, 9));
-    EXPECT_TRUE(box.isCliam());
+    mailbox.SetMailDatas({makeMail(7, EMailStatus::Deleted), gift});
+    EXPECT_THAT(mailbox.GetMailDataSortedKeys(), ElementsAre(5, 9));
+    EXPECT_TRUE(mailbox.isCliam());
     gift.mailStatus = EMailStatus::Claimed;
-    box.SetMailDatas({gift});
-    EXPECT_FALSE(box.isCliam());
-    EXPECT_TRUE(box.GetMailData(5)->accachment) << "it still shows what it was";
+    mailbox.SetMailDatas({gift});
+    EXPECT_FALSE(mailbox.isCliam());
+    EXPECT_TRUE(mailbox.GetMailData(5)->accachment) << "a claimed mail must still show that it had gifts";
 }
 
-TEST_F(MailStore, ShowsTheTextThatThePlayerReadsBest) {
+TEST_F(MailStore, ShowsTheLanguageThatThePlayerReadsBest) {
     const auto titleIn = [&](std::initializer_list<int> languages) {
-        OneMail mail = letter(1, EMailStatus::Unread);
+        OneMail mail = makeMail(1, EMailStatus::Unread);
         for (const int language : languages) mail.detailList.push_back({language, "", std::to_string(language), ""});
-        box.SetMailDatas({mail});
-        return box.GetMailData(1)->Detail().title;
+        mailbox.SetMailDatas({mail});
+        return mailbox.GetMailData(1)->Detail().title;
     };
     EXPECT_EQ(titleIn({10001, 10002, 10003}), "10002");
     EXPECT_EQ(titleIn({10003, 10001}), "10001");
@@ -58,11 +58,11 @@ TEST_F(MailStore, ShowsTheTextThatThePlayerReadsBest) {
     EXPECT_EQ(titleIn({}), "");
 }
 
-TEST_F(MailStore, IsOpenToScripts) {
-    OneMail mail = letter(3, EMailStatus::Unclaimed);
+TEST_F(MailStore, CanBeReadByScripts) {
+    OneMail mail = makeMail(3, EMailStatus::Unclaimed);
     mail.itemList = {{2, 50}};
     mail.detailList = {{10002, "Halda", "Noon", ""}};
-    box.SetMailDatas({letter(1, EMailStatus::Unread), mail});
+    mailbox.SetMailDatas({makeMail(1, EMailStatus::Unread), mail});
     OrvelManager::inst().DoString(R"(
         local letter, plain = MailProxy:GetMailData(3), MailProxy:GetMailData(1)
         seen = letter:Detail().title .. letter.itemList[1].itemCount .. tostring(letter.accachment) ..
@@ -72,12 +72,12 @@ TEST_F(MailStore, IsOpenToScripts) {
     OrvelManager::inst().Dispose();
 }
 
-TEST_F(MailStore, ComesBackFromItsFileOrNotAtAll) {
-    OneMail mail = letter(3, EMailStatus::Read, 1'800'000'000);
+TEST_F(MailStore, ReadsItsFileUnlessItIsDamaged) {
+    OneMail mail = makeMail(3, EMailStatus::Read, 1'800'000'000);
     mail.itemList = {{2, 50}, {20002, 7}};
     mail.detailList = {{10002, "Halda", "Noon", std::string(300, 'x')}, {10001, "哈尔妲", "", "正午"}};
-    box.SetMailDatas({letter(1, EMailStatus::Unread), mail});
-    const std::string file = WriteMails(box.mailDatas);
+    mailbox.SetMailDatas({makeMail(1, EMailStatus::Unread), mail});
+    const std::string file = WriteMails(mailbox.mailDatas);
     const auto read = ReadMails(file);
     ASSERT_TRUE(read);
     ASSERT_EQ(read->MailDict.size(), 2u);
@@ -95,7 +95,7 @@ TEST_F(MailStore, ComesBackFromItsFileOrNotAtAll) {
     for (size_t place = 0; place < file.size(); ++place) {
         std::string damaged = file;
         damaged[place] = static_cast<char>(damaged[place] ^ 0x80);
-        ReadMails(damaged);  // it may be another letter, but never harm
+        ReadMails(damaged);  // may return a wrong mail, but must not crash
     }
     EXPECT_FALSE(ReadMails(file + "x"));
 }

@@ -18,10 +18,10 @@ namespace {
 
 class UiHelpers : public ClientTest {
   protected:
-    void secondPasses() { UIHepler::OneSecondUpdate(); }
+    void runOneSecond() { UIHepler::OneSecondUpdate(); }
 };
 
-TEST_F(UiHelpers, WriteSizesTimesAndAddresses) {
+TEST_F(UiHelpers, FormatSizesTimesAndAddresses) {
     using Help = UIHepler;
     const std::pair<std::string, std::string> cases[] = {
         {Help::GetUnitSizeByByte(0), "0.00B"},
@@ -57,7 +57,7 @@ TEST_F(UiHelpers, WriteSizesTimesAndAddresses) {
     for (const auto& [text, expected] : cases) EXPECT_EQ(text, expected);
 }
 
-TEST_F(UiHelpers, ABreakdownSkipsWhatIsMalformed) {
+TEST_F(UiHelpers, RewardDetailsSkipMalformedEntries) {
     UIPackageManager::inst().AddPackages("common");
     auto* tapped = new ui::Component;
     ui::Root::inst().addChild(tapped);
@@ -71,7 +71,7 @@ TEST_F(UiHelpers, ABreakdownSkipsWhatIsMalformed) {
     EXPECT_EQ(view->mContentPane()->m_list->numItems(), 3);
 }
 
-TEST_F(UiHelpers, GemsAreOfferedOnlyOnceTheirPriceIsKnown) {
+TEST_F(UiHelpers, GemsAreOfferedOnlyIfTheirPriceIsKnown) {
     UIPackageManager::inst().AddPackages("MsgBoxUI");
     WorldParconfigManager& prices = WorldParconfigManager::Instance();
     gameData& player = gameDataPorx::inst()._data;
@@ -97,7 +97,7 @@ TEST_F(UiHelpers, GemsAreOfferedOnlyOnceTheirPriceIsKnown) {
     prices.InitConfigByStr("id(k:u),val(v:u)\n,\n10043,0\n");
 }
 
-TEST_F(UiHelpers, AButtonCoolsDown) {
+TEST_F(UiHelpers, AButtonIsDisabledUntilItsCountdownEnds) {
     auto* button = new ui::Button;
     auto* text = new ui::TextField;
     ui::Root::inst().addChild(button);
@@ -109,16 +109,16 @@ TEST_F(UiHelpers, AButtonCoolsDown) {
     EXPECT_EQ(text->text(), "2s");
     EXPECT_FALSE(button->enabled());
     for (const char* shown : {"00:00:01", "00:00:00", "Delete"}) {
-        secondPasses();
+        runOneSecond();
         EXPECT_EQ(text->text(), shown);
     }
     EXPECT_TRUE(button->enabled());
-    secondPasses();
+    runOneSecond();
     EXPECT_EQ(done, 1);
-    // Its window may be gone before it has cooled down.
+    // The button's window may be closed before the countdown ends.
     UIHepler::SetBtnClickRemainTime(button, text, 5, [&] { ++done; });
     button->dispose();
-    secondPasses();
+    runOneSecond();
     EXPECT_EQ(done, 1);
 }
 

@@ -15,26 +15,26 @@
 using testing::ElementsAre;
 
 static std::vector<std::string> hooks;
-static std::string hidesItselfIn;
-static int built = 0;
+static std::string hookToHideIn;
+static int createdCount = 0;
 
-// Writes down its hooks. Windows are found by their plain class names.
+// Records which of its hooks ran. Not in the unnamed namespace, because windows are found by their class names.
 class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
   public:
     HookedView() {
-        ++built;
+        ++createdCount;
         CloseOnEscape();
     }
 
   protected:
-    void ran(const char* hook) {
+    void record(const char* hook) {
         hooks.emplace_back(hook);
-        if (hidesItselfIn == hook) Hide();
+        if (hookToHideIn == hook) Hide();
     }
-    void OnInit() override { ran("init"); }
-    void AddListeners() override { ran("listen"); }
-    void OnShown() override { ran("shown"); }
-    void OnHide() override { ran("hide"); }
+    void OnInit() override { record("init"); }
+    void AddListeners() override { record("listen"); }
+    void OnShown() override { record("shown"); }
+    void OnHide() override { record("hide"); }
 };
 REGISTER_WINDOW(HookedView, Layer::Dialog);
 class SecondView : public HookedView {};
@@ -46,8 +46,8 @@ class Windows : public ClientTest {
   protected:
     Windows() {
         hooks.clear();
-        hidesItselfIn.clear();
-        built = 0;
+        hookToHideIn.clear();
+        createdCount = 0;
         for (const char* package : {"MsgBoxUI", "LoadingUI"}) UIPackageManager::inst().AddPackages(package);
         EventCtrl::inst().AddHandler<>(GameEventType::EVENT_SHOWWINDOW,
                                        engine::Action<>([] { hooks.emplace_back("event"); }));
@@ -56,14 +56,14 @@ class Windows : public ClientTest {
 };
 
 TEST_F(Windows, HooksRunInOrderInsideTheCalls) {
-    int told = 0;
-    HookedView* view = windows.ShowWindow<HookedView>([&] { ++told; });
+    int shownCallbacks = 0;
+    HookedView* view = windows.ShowWindow<HookedView>([&] { ++shownCallbacks; });
     ASSERT_TRUE(view && view->mContentPane());
     EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "event"));
     hooks.clear();
-    windows.ShowWindow<HookedView>([&] { ++told; });
-    EXPECT_THAT(hooks, ElementsAre()) << "it shows already";
-    EXPECT_EQ(told, 1);
+    windows.ShowWindow<HookedView>([&] { ++shownCallbacks; });
+    EXPECT_THAT(hooks, ElementsAre()) << "showing an open window again must run no hooks";
+    EXPECT_EQ(shownCallbacks, 1);
     windows.HideWindow<HookedView>();
     windows.HideWindow<HookedView>();
     EXPECT_THAT(hooks, ElementsAre("hide"));
@@ -72,48 +72,48 @@ TEST_F(Windows, HooksRunInOrderInsideTheCalls) {
     EXPECT_THAT(hooks, ElementsAre("listen", "shown", "event"));
 }
 
-TEST_F(Windows, MayHideItselfWhileItOpens) {
-    hidesItselfIn = "shown";
+TEST_F(Windows, MayHideThemselvesWhileTheyOpen) {
+    hookToHideIn = "shown";
     windows.ShowWindow<HookedView>();
     EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
     EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "hide", "event"));
-    // Nothing of it is left on the bus: the back key belongs to the next window.
+    // The window no longer listens to the back key, which belongs to the next window.
     EXPECT_FALSE(EventCtrl::inst().ContainsEvent(GameEventType::EVENT_CLICK_ESCAPE));
 }
 
-TEST_F(Windows, AreKeptUntilTheyAreHiddenForGood) {
+TEST_F(Windows, AreKeptUntilTheyAreHiddenAndDestroyed) {
     EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
     windows.ShowWindow<HookedView>();
     windows.HideWindow<HookedView>();
-    windows.HideWindow<HookedView>(true);  // it doesn't show: it stays
+    windows.HideWindow<HookedView>(true);  // has no effect, because the window is hidden already
     windows.ShowWindow<HookedView>();
-    EXPECT_EQ(built, 1);
+    EXPECT_EQ(createdCount, 1);
     const engine::Ref<HookedView> first = windows.GetWindow<HookedView>();
     windows.HideWindow<HookedView>(true);
     EXPECT_FALSE(first);
     windows.ShowWindow<HookedView>();
-    EXPECT_EQ(built, 2);
+    EXPECT_EQ(createdCount, 2);
     windows.ShowWindow<SecondView>();
     windows.HideWindow<SecondView>();
     windows.HideAllWindow(true);
     windows.ShowWindow<HookedView>();
     windows.ShowWindow<SecondView>();
-    EXPECT_EQ(built, 5);
+    EXPECT_EQ(createdCount, 5);
     EXPECT_EQ(windows.ShowWindow("NoSuchView"), nullptr);
 }
 
-TEST_F(Windows, TheBackKeyClosesTheNewestOne) {
+TEST_F(Windows, TheBackKeyClosesTheNewestWindow) {
     windows.ShowWindow<HookedView>();
     windows.ShowWindow<SecondView>();
-    const auto back = [] { return EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE); };
-    EXPECT_TRUE(back());
+    const auto pressBack = [] { return EventCtrl::inst().TriggerLast(GameEventType::EVENT_CLICK_ESCAPE); };
+    EXPECT_TRUE(pressBack());
     EXPECT_FALSE(windows.IsAlreadyShowed<SecondView>());
     EXPECT_TRUE(windows.IsAlreadyShowed<HookedView>());
-    EXPECT_TRUE(back());
-    EXPECT_FALSE(back());
+    EXPECT_TRUE(pressBack());
+    EXPECT_FALSE(pressBack());
 }
 
-TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
+TEST_F(Windows, QueuedPopUpsOpenOneAfterAnother) {
     AutoPopViewSys::Release();
     AutoPopViewSys& queue = AutoPopViewSys::inst();
     GuideSys::inst().OnEnter();
@@ -133,7 +133,7 @@ TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
 
     GuideSys::inst().m_CurGuideIndex = 27;
     queue.CheckPopView();
-    EXPECT_EQ(opened, "") << "the tutorial goes first";
+    EXPECT_EQ(opened, "") << "no window may open during the tutorial";
     GuideSys::inst().m_CurGuideIndex = 28;
     queue.CheckPopView();
     EXPECT_EQ(opened, "skipped offer ");
@@ -147,8 +147,9 @@ TEST_F(Windows, PopUpByThemselvesOneAfterAnother) {
     GuideSys::Release();
 }
 
-// A window that finds nothing to show closes while it opens, and what closes asks for the next one.
-TEST_F(Windows, PopUpOnceThoughTheyCloseAtOnce) {
+// A window without anything to show closes while it opens, and each window that closes asks for the next one. This must
+// not open it again and again.
+TEST_F(Windows, QueuedPopUpsOpenOnceEvenIfTheyCloseAtOnce) {
     AutoPopViewSys::Release();
     AutoPopViewSys& queue = AutoPopViewSys::inst();
     int opened = 0;
@@ -162,10 +163,10 @@ TEST_F(Windows, PopUpOnceThoughTheyCloseAtOnce) {
     AutoPopViewSys::Release();
 }
 
-// Which of its callbacks a box runs, by how it closes.
-TEST_F(Windows, AMessageBoxRunsWhatItsButtonsSay) {
+// Which callbacks a message box runs depends on how it is closed.
+TEST_F(Windows, AMessageBoxRunsTheCallbackOfTheTappedButton) {
     const struct {
-        const char* tapped;  // none: code hides it
+        const char* tapped;  // null: the program hides the box
         bool okClose, allCancel;
         const char* ran;
         bool staysOpen;
@@ -191,15 +192,15 @@ TEST_F(Windows, AMessageBoxRunsWhatItsButtonsSay) {
         box.okClose = one.okClose;
         box.allCancel = one.allCancel;
         MsgBoxController::inst().ShowMsgBox(box);
-        frame();
-        // A box that can't be closed has no button for it.
+        runFrame();
+        // A box that can't be closed has no close button.
         const bool reachable = !one.okClose || std::string(one.tapped ? one.tapped : "") != "closeBtn";
         if (one.tapped)
             EXPECT_EQ(ui::Root::inst().tap(windows.GetWindow<MsgBoxView>()->mContentPane()->child(one.tapped)),
                       reachable);
         else
             windows.HideWindow<MsgBoxView>();
-        frame();
+        runFrame();
         EXPECT_EQ(ran, one.ran);
         EXPECT_EQ(windows.IsAlreadyShowed<MsgBoxView>(), one.staysOpen);
         MsgBoxController::inst().box = {};
@@ -207,7 +208,7 @@ TEST_F(Windows, AMessageBoxRunsWhatItsButtonsSay) {
     }
 }
 
-TEST_F(Windows, ACheckBoxIsReportedAtEveryClose) {
+TEST_F(Windows, TheCheckBoxIsReportedAtEveryClose) {
     std::string ran;
     MsgBoxContent box;
     box.okBtnClick = [&] { ran += "ok "; };
@@ -217,62 +218,62 @@ TEST_F(Windows, ACheckBoxIsReportedAtEveryClose) {
     for (const bool tapsBox : {false, true}) {
         MsgBoxController::inst().ShowCheckMsgBox(box);
         auto* content = windows.GetWindow<CheckMsgBoxView>()->mContentPane();
-        frame();
+        runFrame();
         if (tapsBox) content->m_notTipCon.show(true);
         EXPECT_TRUE(ui::Root::inst().tap(content->child(tapsBox ? "okBtn" : "closeBtn")));
-        frame();
+        runFrame();
     }
     EXPECT_EQ(ran, "cancel open ok checked ");
 
     MsgBoxController::inst().ShowCheckMsgBox(box);
     MsgBoxController::inst().ShowMsgBox({});
-    frame();
+    runFrame();
     windows.HideWindow<MsgBoxView>();
     windows.HideWindow<CheckMsgBoxView>();
-    EXPECT_TRUE(ran.ends_with("checked checked ")) << "another box leaves it what is its own";
+    EXPECT_TRUE(ran.ends_with("checked checked ")) << "another dialog must not replace the callbacks of this one";
     MsgBoxController::inst().box = {};
 }
 
-TEST_F(Windows, TipsWaitInTheirQueueAndStopWhenTheLayerHides) {
+TEST_F(Windows, TipsWaitInAQueueAndStopWhileTheirWindowIsHidden) {
     std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
     waiting = {"one", "two", "three", "four"};
     FloatTipsController::inst().ShowView();
-    for (int i = 0; i < 6; ++i) frame();
-    EXPECT_EQ(waiting.size(), 2u) << "one every half second";
+    for (int i = 0; i < 6; ++i) runFrame();
+    EXPECT_EQ(waiting.size(), 2u) << "one tip must show every half second";
     windows.HideWindow<FloatTipsView>();
-    for (int i = 0; i < 20; ++i) frame();
+    for (int i = 0; i < 20; ++i) runFrame();
     EXPECT_EQ(waiting.size(), 2u);
     FloatTipsController::inst().ShowView();
-    for (int i = 0; i < 20; ++i) frame();
+    for (int i = 0; i < 20; ++i) runFrame();
     EXPECT_TRUE(waiting.empty());
 }
 
-TEST_F(Windows, TheWaitCoverGivesWayToTheThirdTap) {
+TEST_F(Windows, TheWaitingScreenClosesAtTheThirdTap) {
     for (int round = 0; round < 2; ++round) {
         auto* cover = windows.ShowWindow<WaitLoadingView>();
-        frame();
+        runFrame();
         for (const bool shows : {true, true, false}) {
             ui::Root::inst().tap(cover->mContentPane()->m_clickcover);
-            frame();
+            runFrame();
             EXPECT_EQ(windows.IsAlreadyShowed<WaitLoadingView>(), shows);
         }
     }
 }
 
-// A minor can't get rid of the play-time box by losing the connection.
-TEST_F(Windows, ABoxThatCantBeClosedComesBack) {
+// A minor can't close the notice about their playing time by losing the connection.
+TEST_F(Windows, ABoxThatCannotBeClosedIsShownAgain) {
     MsgBoxController& boxes = MsgBoxController::inst();
     boxes.ShowMsgBox({.content = "enough for today", .okClose = true, .flag = E_MsgFlag::AddictedPreventionTips});
     boxes.ShowMsgBox({.content = "no connection"});
     EXPECT_EQ(boxes.box.content, "no connection");
     windows.HideWindow<MsgBoxView>();
-    frame();
-    frame();
+    runFrame();
+    runFrame();
     EXPECT_TRUE(windows.IsAlreadyShowed<MsgBoxView>());
     EXPECT_EQ(boxes.box.content, "enough for today");
     boxes.CloseMsgBox(E_MsgFlag::AddictedPreventionTips);
-    frame();
-    frame();
+    runFrame();
+    runFrame();
     EXPECT_FALSE(windows.IsAlreadyShowed<MsgBoxView>());
 }
 

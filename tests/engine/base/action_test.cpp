@@ -29,23 +29,23 @@ struct Plain {
     void called() { ++calls; }
     int calls = 0;
 };
-struct Living : Object, Plain {};
+struct ObjectWithPlainBase : Object, Plain {};
 
-// The method's class knows nothing of objects that end.
-TEST(Actions, EndWithTheirObjectWhateverClassHasTheMethod) {
-    auto* one = new Living;
+// Plain, the class that declares the method, isn't derived from Object.
+TEST(Actions, AreDeadOnceTheirObjectIsDestroyed) {
+    auto* one = new ObjectWithPlainBase;
     Plain* plain = one;
-    const engine::Action<> direct(one, &Living::called), throughBase(plain, &Plain::called);
+    const engine::Action<> direct(one, &ObjectWithPlainBase::called), throughBase(plain, &Plain::called);
     direct();
     throughBase();
     EXPECT_EQ(one->calls, 2);
     one->destroy();
-    EXPECT_FALSE(direct.alive());
-    EXPECT_FALSE(throughBase.alive());
-    engine::Object::releaseDestroyed();
+    EXPECT_FALSE(direct.isAlive());
+    EXPECT_FALSE(throughBase.isAlive());
+    engine::Object::freeDestroyed();
 }
 
-TEST(Handles, EndWithTheirTargetWhoseMemoryStaysUntilTheFrameEnds) {
+TEST(Refs, BecomeNullAtOnceButMemoryIsFreedAfterTheFrame) {
     Door::freed = 0;
     auto* door = new Door;
     const Ref<Door> before(door);
@@ -56,23 +56,23 @@ TEST(Handles, EndWithTheirTargetWhoseMemoryStaysUntilTheFrameEnds) {
     click.add({door, &Door::close});
     click.raise();
     EXPECT_FALSE(before || copy);
-    EXPECT_FALSE(Ref<Door>(door)) << "one made after the end";
-    EXPECT_EQ(door->log, "closed ") << "it could finish its own handler";
+    EXPECT_FALSE(Ref<Door>(door)) << "a reference to a destroyed object must be null";
+    EXPECT_EQ(door->log, "closed ") << "the handler must finish although it destroys its object";
     click.raise();
     door->destroy();
     EXPECT_EQ(door->log, "closed ");
 
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
     EXPECT_EQ(Door::freed, 1);
     EXPECT_FALSE(before);
     EXPECT_TRUE(before == nullptr);
 }
 
-TEST(Actions, HaveAnIdentity) {
+TEST(Actions, AreEqualIfObjectAndMethodAreEqual) {
     Door a, b;
-    const Action<> lambda([] {}), sameText([] {});
+    const Action<> lambda([] {}), sameCode([] {});
     const struct {
-        const char* what;
+        const char* caseName;
         Action<int> left, right;
         bool equal;
     } cases[] = {
@@ -81,13 +81,13 @@ TEST(Actions, HaveAnIdentity) {
         {"other method", {&a, &Door::open}, {&a, &Door::close}, false},
         {"with and without parameters", Action(&a, &Door::open), {&a, &Door::open}, true},
         {"copies of a lambda", lambda, lambda, true},
-        {"two lambdas", lambda, sameText, false},
+        {"two lambdas", lambda, sameCode, false},
         {"none", {}, nullptr, true},
     };
-    for (const auto& one : cases) EXPECT_EQ(one.left == one.right, one.equal) << one.what;
+    for (const auto& one : cases) EXPECT_EQ(one.left == one.right, one.equal) << one.caseName;
 }
 
-TEST(Actions, WithoutParametersFitWhereSomeAreGiven) {
+TEST(Actions, WithoutParametersFitEventsWithParameters) {
     Door door;
     int calls = 0;
     const Action<> lambda([&] { ++calls; }), method(&door, &Door::open);
@@ -100,26 +100,26 @@ TEST(Actions, WithoutParametersFitWhereSomeAreGiven) {
     EXPECT_EQ(door.log, "open ");
 }
 
-TEST(Events, RaiseTheListAsItStoodWhenTheRaiseBegan) {
-    std::string seen;
+TEST(Events, CallTheListenersThatWereThereWhenTheRaiseBegan) {
+    std::string called;
     Event<> event;
-    const Action<> late([&] { seen += "late "; }), last([&] { seen += "last "; });
+    const Action<> late([&] { called += "late "; }), last([&] { called += "last "; });
     event.add([&] {
-        seen += "first ";
+        called += "first ";
         if (!event.has(late)) event.add(late);
         event.remove(last);
     });
     event.add(last);
     event.raise();
-    EXPECT_EQ(seen, "first last ");
-    seen.clear();
+    EXPECT_EQ(called, "first last ");
+    called.clear();
     event.raise();
-    EXPECT_EQ(seen, "first late ");
+    EXPECT_EQ(called, "first late ");
 }
 
-TEST(Events, KeepDuplicatesAndRemoveTheLastOne) {
-    std::string seen;
-    const Action<> a([&] { seen += "a"; }), b([&] { seen += "b"; });
+TEST(Events, KeepDuplicateListenersAndRemoveTheLastOne) {
+    std::string called;
+    const Action<> a([&] { called += "a"; }), b([&] { called += "b"; });
     Event<> event;
     event.add(a);
     event.add(b);
@@ -128,10 +128,10 @@ TEST(Events, KeepDuplicatesAndRemoveTheLastOne) {
     event.remove(a);
     event.remove(Action<>([] {}));
     event.raise();
-    EXPECT_EQ(seen, "ab");
+    EXPECT_EQ(called, "ab");
     event.set(b);
     event.raise();
-    EXPECT_EQ(seen, "abb");
+    EXPECT_EQ(called, "abb");
     event.clear();
     EXPECT_TRUE(event.empty());
     EXPECT_FALSE(event.raiseLast());
@@ -141,21 +141,22 @@ TEST(Events, KeepDuplicatesAndRemoveTheLastOne) {
     event.add({door, &Door::open});
     door->destroy();
     EXPECT_TRUE(event.raiseLast());
-    EXPECT_EQ(seen, "abbb");
-    Object::releaseDestroyed();
+    EXPECT_EQ(called, "abbb");
+    Object::freeDestroyed();
 }
 
-TEST(Events, CallTheHighestAlone) {
-    std::string seen;
+TEST(Events, RaiseHighestCallsOnlyTheListenerWithTheHighestRank) {
+    std::string called;
     Door low, high;
     Event<> event;
-    for (Door* one : {&high, &low}) event.add({one, [&seen, one, &high] { seen += one == &high ? "high" : "low"; }});
+    for (Door* one : {&high, &low})
+        event.add({one, [&called, one, &high] { called += one == &high ? "high" : "low"; }});
     const auto rank = [&](const Object* owner) { return owner == &high ? 2 : 1; };
     EXPECT_TRUE(event.raiseHighest(rank));
-    EXPECT_EQ(seen, "high");
+    EXPECT_EQ(called, "high");
 }
 
-TEST(Events, SkipAListenerThatEndsDuringTheRaise) {
+TEST(Events, SkipListenersWhoseOwnerIsDestroyedDuringTheRaise) {
     auto* door = new Door;
     Event<> event;
     event.add([door] { door->destroy(); });
@@ -163,7 +164,7 @@ TEST(Events, SkipAListenerThatEndsDuringTheRaise) {
     event.add(Action<>(door, [door] { door->log += "owned "; }));
     event.raise();
     EXPECT_EQ(door->log, "");
-    Object::releaseDestroyed();
+    Object::freeDestroyed();
 }
 
 }  // namespace

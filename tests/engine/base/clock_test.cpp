@@ -7,17 +7,16 @@
 
 using engine::Clock;
 
-// A frame never lasts long for the game; what was promised by the clock comes in time all the same.
-TEST(ClockTest, CountsPausesThatFramesLeaveOut) {
+TEST(ClockTest, RealSecondsIncludeStallsThatFrameTimeLeavesOut) {
     Clock::followRealTime();
     Clock::nextFrame();
-    const double frames = Clock::sinceStart(), real = Clock::withPauses();
+    const double frameTime = Clock::sinceStart(), real = Clock::realSeconds();
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
     Clock::nextFrame();
-    EXPECT_LE(Clock::sinceStart() - frames, 0.2501);
-    EXPECT_GE(Clock::withPauses() - real, 0.299);
+    EXPECT_LE(Clock::sinceStart() - frameTime, 0.2501);
+    EXPECT_GE(Clock::realSeconds() - real, 0.299);
     Clock::stepByHand(1);
-    const double byHand = Clock::withPauses();
+    const double byHand = Clock::realSeconds();
     Clock::nextFrame();
-    EXPECT_DOUBLE_EQ(Clock::withPauses() - byHand, 1);
+    EXPECT_DOUBLE_EQ(Clock::realSeconds() - byHand, 1);
 }

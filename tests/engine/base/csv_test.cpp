@@ -6,8 +6,8 @@
 
 namespace {
 
-// Records in brackets, cells between bars; or the fault.
-std::string read(std::string_view text) {
+// Returns a table as a text such as "[a|b][1|2]", with the error message at the end if the table is broken.
+std::string readAsText(std::string_view text) {
     std::string all;
     try {
         engine::CsvReader reader(text);
@@ -38,10 +38,10 @@ TEST(Csv, ReadsRecords) {
         {"# note, with commas, and \"\n\na,b\n  \n#1,2\n1,#2\n#end", "[a|b][1|#2]"},
         {"a,,\n1,2,3", "[a||][1|2|3]"},
     };
-    for (const auto& one : cases) EXPECT_EQ(read(one.text), one.expected) << one.text;
+    for (const auto& one : cases) EXPECT_EQ(readAsText(one.text), one.expected) << one.text;
 }
 
-TEST(Csv, RefusesBrokenTablesAndNamesTheLine) {
+TEST(Csv, ReportsTheLineOfAnError) {
     const struct {
         const char *text, *expected;
     } cases[] = {
@@ -51,7 +51,7 @@ TEST(Csv, RefusesBrokenTablesAndNamesTheLine) {
         {"a\n\"never\nclosed", "[a]line 2: a quote is never closed"},
         {"a\n\"x\"y", "[a]line 2: text behind a closed quote"},
     };
-    for (const auto& one : cases) EXPECT_EQ(read(one.text), one.expected) << one.text;
+    for (const auto& one : cases) EXPECT_EQ(readAsText(one.text), one.expected) << one.text;
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ using engine::format;
 
 namespace {
 
-TEST(Format, FillsPatterns) {
+TEST(Format, ReplacesPlaceholders) {
     const struct {
         std::string shown, expected;
     } cases[] = {
@@ -22,7 +22,8 @@ TEST(Format, FillsPatterns) {
         {format("{0:N0} {1:N0} {2:N1} {3:N0}", 12000, -1234567, 1234.55, 999), "12,000 -1,234,567 1,234.5 999"},
         {format("{0:N0}", 9007199254740993LL), "9,007,199,254,740,993"},
         {format("{0:f2} {0:F0} {0:0.00} {1:0.##} {1:000.0}", 2.346, 1.5), "2.35 2 2.35 1.5 001.5"},
-        {format("{0:0} {1:0} {2:0} {3:F0} {4:F2}", 0.5, 1.5, 2.5, -2.5, 0.125), "0 2 2 -2 0.12"},  // halves go to even
+        {format("{0:0} {1:0} {2:0} {3:F0} {4:F2}", 0.5, 1.5, 2.5, -2.5, 0.125),
+         "0 2 2 -2 0.12"},  // halves are rounded to the even digit
         {format("{0:P1} {1:P0}", 0.1234, 12), "12.3% 1,200%"},
         {format("{0:X8} {0:x} {1:X2} {2:X8}", 0xBEEF, 5, -1), "0000BEEF beef 05 FFFFFFFF"},
         {format("{0:+#;-#;0} {1:+#;-#;0} {2:+#;-#;0}", 5, -12, 0), "+5 -12 0"},
@@ -34,19 +35,19 @@ TEST(Format, FillsPatterns) {
     for (const auto& one : cases) EXPECT_EQ(one.shown, one.expected);
 }
 
-TEST(Format, LeavesWhatIsNoPatternAsItIs) {
+TEST(Format, LeavesInvalidPlaceholdersUnchanged) {
     for (const char* text : {"{5}", "{", "}", "a {x} b", "{0", "{-1}", "{99999999999999999999}", "100%s %d"})
         EXPECT_EQ(format(text, "value"), text);
-    EXPECT_EQ(format("{0} {1}", "{1}", "{0}"), "{1} {0}") << "values are no patterns";
+    EXPECT_EQ(format("{0} {1}", "{1}", "{0}"), "{1} {0}") << "placeholders in values must not be replaced";
 }
 
-TEST(Format, ReadsGroupedNumbers) {
+TEST(Format, ParsesNumbersWithThousandsSeparators) {
     const std::pair<const char*, long long> cases[] = {
         {"12,000", 12000}, {"-1,234,567", -1234567}, {"7", 7}, {"", 0}, {"1 2", 0}, {"abc", 0}, {"1.5", 0}};
     for (const auto& [text, number] : cases) EXPECT_EQ(engine::parseGrouped(text), number) << text;
 }
 
-TEST(Hash, Md5AndBase64) {
+TEST(Hash, ComputesMd5AndBase64) {
     EXPECT_EQ(engine::md5(""), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(engine::md5("中文"), "a7bac2239fcdcb3a067903d8077c4a07");
     const std::pair<std::string, const char*> pairs[] = {
@@ -59,21 +60,21 @@ TEST(Hash, Md5AndBase64) {
         EXPECT_FALSE(engine::fromBase64(broken)) << broken;
 }
 
-TEST(Utf, CountsAndReadsCharacters) {
+TEST(Utf, CountsUtf16UnitsAndDecodesCharacters) {
     const std::pair<std::string, int> lengths[] = {{"abc", 3}, {"中文", 2}, {"😀a", 3}, {"\xE4\xB8", 2}, {"a\xFFz", 3}};
     for (const auto& [text, length] : lengths) EXPECT_EQ(engine::utf16Length(text), length) << text;
     std::string copy;
     const std::string text = "aß中😀";
     for (size_t at = 0; at < text.size();) engine::appendCharacter(copy, engine::nextCharacter(text, at));
     EXPECT_EQ(copy, text);
-    // Written longer than needed, half of a pair, beyond the last character.
+    // An overlong encoding, half of a surrogate pair, and a number above the last character.
     for (const std::string broken : {"\xE0\x80\xAF", "\xED\xA0\x80", "\xF4\x90\x80\x80"}) {
         size_t at = 0;
         EXPECT_EQ(engine::nextCharacter(broken, at), 0xFFFDu);
     }
 }
 
-TEST(Random, StaysInItsRangeAndRepeatsWithItsSeed) {
+TEST(Random, StaysInRangeAndRepeatsWithTheSameSeed) {
     engine::seedRandom(5);
     bool seen[3] = {};
     for (int i = 0; i < 100; ++i) {

@@ -16,14 +16,14 @@ class ArchiveTest : public EngineTest {
     ArchiveTest() {
         Archive::write(path, {{"b.txt", "second"}, {"a.bin", std::string(5000, 'x'), false}, {"empty", ""}});
     }
-    ~ArchiveTest() override { Assets::setSource(nullptr); }
+    ~ArchiveTest() override { Assets::setArchiveFinder(nullptr); }
     std::shared_ptr<Archive> open() { return Archive::open(path, fault); }
 
     const std::string path = folder + "/some.zip";
     std::string fault;
 };
 
-TEST_F(ArchiveTest, IsReadByName) {
+TEST_F(ArchiveTest, ReadsEntriesEvenIfTheFileIsReplaced) {
     const auto archive = open();
     ASSERT_TRUE(archive) << fault;
     EXPECT_THAT(archive->names(), testing::ElementsAre("b.txt", "a.bin", "empty"));
@@ -34,7 +34,7 @@ TEST_F(ArchiveTest, IsReadByName) {
     EXPECT_FALSE(archive->read("none"));
 }
 
-TEST_F(ArchiveTest, IsRefusedWhenCutAndNoticesGarbledEntries) {
+TEST_F(ArchiveTest, RefusesTruncatedFilesAndReportsDamagedEntries) {
     const std::string whole = Files::read(path).value();
     for (const size_t length : {size_t{0}, size_t{10}, whole.size() / 2, whole.size() - 1}) {
         fault.clear();
@@ -49,15 +49,15 @@ TEST_F(ArchiveTest, IsRefusedWhenCutAndNoticesGarbledEntries) {
     ASSERT_TRUE(archive) << fault;
     EXPECT_EQ(archive->read("b.txt"), "second");
     EXPECT_FALSE(archive->read("a.bin"));
-    EXPECT_TRUE(logged("a.bin"));
+    EXPECT_TRUE(hasLogged("a.bin"));
 }
 
-TEST_F(ArchiveTest, StandsInForAFolder) {
+TEST_F(ArchiveTest, AssetsAreReadFromArchivesInPlaceOfFolders) {
     Files::createFolders(Files::contentFolder() + "/ui");
     Files::write(Files::contentFolder() + "/ui/file.txt", "a file");
-    Assets::setSource([&](const std::string& asked) -> std::optional<std::vector<std::shared_ptr<Archive>>> {
-        if (asked.starts_with("packed/")) return std::vector{open()};
-        if (asked.starts_with("missing/")) return std::vector<std::shared_ptr<Archive>>();
+    Assets::setArchiveFinder([&](const std::string& assetPath) -> std::optional<std::vector<std::shared_ptr<Archive>>> {
+        if (assetPath.starts_with("packed/")) return std::vector{open()};
+        if (assetPath.starts_with("missing/")) return std::vector<std::shared_ptr<Archive>>();
         return std::nullopt;
     });
     EXPECT_EQ(Assets::read("ui/file.txt"), "a file");
@@ -68,10 +68,11 @@ TEST_F(ArchiveTest, StandsInForAFolder) {
     EXPECT_THAT(Assets::list("packed", "*.*"), testing::ElementsAre("a.bin", "b.txt"));
 }
 
-TEST(Paths, FromOutsideStayInside) {
-    for (const char* path : {"a", "UIRes/common.kelx", "a..b/..c"}) EXPECT_TRUE(engine::staysInside(path)) << path;
+TEST(Paths, OnlyPathsInsideAFolderAreSafe) {
+    for (const char* path : {"a", "UIRes/common.kelx", "a..b/..c"})
+        EXPECT_TRUE(engine::isSafeRelativePath(path)) << path;
     for (const char* path : {"", "/etc/passwd", "..", "../a", "a/../../b", "a/..", "a\\..\\b"})
-        EXPECT_FALSE(engine::staysInside(path)) << path;
+        EXPECT_FALSE(engine::isSafeRelativePath(path)) << path;
 }
 
 }  // namespace

@@ -13,15 +13,15 @@ namespace {
 
 using FilesTest = EngineTest;
 
-unsigned rightsOf(const std::string& path) {
+unsigned permissionsOf(const std::string& path) {
     struct stat about {};
     return stat(path.c_str(), &about) == 0 ? about.st_mode & 0777u : 0u;
 }
 
-TEST_F(FilesTest, AreWrittenWholeAndReadWhole) {
+TEST_F(FilesTest, WriteReplacesTheWholeFileOrLeavesTheOldOne) {
     const std::string path = folder + "/file";
     EXPECT_FALSE(Files::read(path));
-    EXPECT_FALSE(Files::read(folder)) << "a folder is no file";
+    EXPECT_FALSE(Files::read(folder)) << "reading a folder must fail";
     const std::string bytes("a\0\r\n\xff", 5);
     EXPECT_TRUE(Files::write(path, bytes));
     EXPECT_EQ(Files::read(path), bytes);
@@ -29,40 +29,41 @@ TEST_F(FilesTest, AreWrittenWholeAndReadWhole) {
     EXPECT_EQ(Files::read(path), bytes + "中");
     EXPECT_TRUE(Files::write(path, "", true));
     EXPECT_EQ(Files::read(path), "");
-    EXPECT_EQ(rightsOf(path), 0600u) << "also when others could read the old one";
-    EXPECT_EQ(rightsOf(Files::persistentFolder()), 0700u);
+    EXPECT_EQ(permissionsOf(path), 0600u)
+        << "a private file must be unreadable for others, whatever the old one allowed";
+    EXPECT_EQ(permissionsOf(Files::persistentFolder()), 0700u);
 
-    // What can't be written leaves the old file and no rest behind.
+    // A write that fails leaves the old file unchanged.
     EXPECT_TRUE(Files::write(path, "old"));
     Files::createFolders(path + ".new");
     EXPECT_FALSE(Files::write(path, "new"));
     EXPECT_EQ(Files::read(path), "old");
     EXPECT_FALSE(Files::write(folder + "/missing/file", "x"));
-    EXPECT_TRUE(logged("can't write"));
+    EXPECT_TRUE(hasLogged("can't write"));
     EXPECT_TRUE(Files::remove(path));
     EXPECT_FALSE(Files::remove(path));
 }
 
-// The game runs twice in one folder.
-TEST_F(FilesTest, TwoProgramsMayWriteTheSameOne) {
+// Two running games may use the same data folder.
+TEST_F(FilesTest, TwoProgramsCanWriteTheSameFile) {
     const std::string path = folder + "/file", texts[] = {std::string(100, 'a'), std::string(30'000, 'b')};
     Files::write(path, texts[0]);
     const pid_t other = fork();
-    int torn = 0, failed = 0;
+    int damaged = 0, failed = 0;
     for (int i = 0; i < 3000; ++i) {
         failed += Files::write(path, texts[other ? 0 : 1]) ? 0 : 1;
-        const std::string seen = Files::read(path).value_or("");
-        torn += seen == texts[0] || seen == texts[1] ? 0 : 1;
+        const std::string content = Files::read(path).value_or("");
+        damaged += content == texts[0] || content == texts[1] ? 0 : 1;
     }
-    if (other == 0) _exit(torn + failed == 0 ? 0 : 1);
+    if (other == 0) _exit(damaged + failed == 0 ? 0 : 1);
     int status = 0;
     waitpid(other, &status, 0);
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(torn + failed, 0);
+    EXPECT_EQ(damaged + failed, 0);
     EXPECT_EQ(Files::list(folder, "*.new").size(), 0u);
 }
 
-TEST_F(FilesTest, AreListedByPattern) {
+TEST_F(FilesTest, ListsFilesByPattern) {
     for (const char* name : {"b.csv", "a.csv", "a.txt", "ab.csv", "csv"}) Files::write(folder + "/" + name, "");
     using Names = std::vector<std::string>;
     EXPECT_EQ(Files::list(folder, "*.csv"), (Names{"a.csv", "ab.csv", "b.csv"}));
@@ -70,7 +71,7 @@ TEST_F(FilesTest, AreListedByPattern) {
     EXPECT_EQ(Files::list(folder + "/missing", "*"), Names{});
 }
 
-TEST_F(FilesTest, NamesFromOutsideStayInTheirFolder) {
+TEST_F(FilesTest, OnlyPlainFileNamesAreSafe) {
     for (const char* name : {"hero_mobile", "a-b.2.csv", "A"}) EXPECT_TRUE(Files::isSafeName(name)) << name;
     for (const char* name : {"", ".", "..", "a/b", "/a", "..\\a", ".hidden", "a..b", "a b", "a.", "ä"})
         EXPECT_FALSE(Files::isSafeName(name)) << name;
@@ -86,7 +87,7 @@ TEST_F(FilesTest, TextAssetsAreFoundWithoutExtension) {
     EXPECT_FALSE(engine::loadTextAsset("Config/none"));
 }
 
-TEST_F(FilesTest, PreferencesOutliveTheProgram) {
+TEST_F(FilesTest, PreferencesAreStoredAndReadAgain) {
     EXPECT_EQ(Preferences::getInt("sound", 1), 1);
     EXPECT_FALSE(Preferences::getText("name"));
     Preferences::setInt("sound", -7);
@@ -98,14 +99,14 @@ TEST_F(FilesTest, PreferencesOutliveTheProgram) {
     Preferences::reload();
     EXPECT_EQ(Preferences::getInt("sound", 1), -7);
     EXPECT_EQ(Preferences::getText("name"), "a \"b\"\n中");
-    EXPECT_EQ(Preferences::getText("empty"), "") << "empty isn't absent";
+    EXPECT_EQ(Preferences::getText("empty"), "") << "an empty value must not count as a missing one";
     EXPECT_EQ(Preferences::getText("number"), "5");
     EXPECT_FALSE(Preferences::has("gone"));
     for (const std::string& name : Files::list(Files::persistentFolder(), "*"))
-        EXPECT_EQ(rightsOf(Files::persistentFolder() + "/" + name), 0600u) << name;
+        EXPECT_EQ(permissionsOf(Files::persistentFolder() + "/" + name), 0600u) << name;
 }
 
-TEST_F(FilesTest, BrokenPreferencesAreSetAsideAndBeginAnew) {
+TEST_F(FilesTest, BrokenPreferencesFileIsRenamedAndReplaced) {
     Preferences::setInt("sound", 3);
     const std::string path = Files::persistentFolder() + "/" + Files::list(Files::persistentFolder(), "*")[0];
     for (const char* broken : {"", "{\"sound\":", "[1]", "rubbish"}) {
@@ -113,7 +114,7 @@ TEST_F(FilesTest, BrokenPreferencesAreSetAsideAndBeginAnew) {
         Files::write(path, broken);
         Preferences::reload();
         EXPECT_EQ(Preferences::getInt("sound", 1), 1) << broken;
-        EXPECT_TRUE(logged("preferences")) << broken;
+        EXPECT_TRUE(hasLogged("preferences")) << broken;
         Preferences::setInt("sound", 4);
         Preferences::reload();
         EXPECT_EQ(Preferences::getInt("sound", 1), 4) << broken;
@@ -121,52 +122,54 @@ TEST_F(FilesTest, BrokenPreferencesAreSetAsideAndBeginAnew) {
     }
 }
 
-// Where a program that starts now keeps what players win.
-std::string playersFolder(const std::string& home, bool isBySudo, uid_t account = ::geteuid()) {
-    const std::string told = testing::TempDir() + "halfboard_folder" + std::to_string(::getpid());
-    const auto tell = [&] {
+// Returns the data folder that the game chooses when it starts with this home folder and account.
+std::string chosenDataFolder(const std::string& home, bool withSudo, uid_t account = ::geteuid()) {
+    const std::string resultFile = testing::TempDir() + "halfboard_folder" + std::to_string(::getpid());
+    const auto reportFolder = [&] {
         if (account != ::geteuid() && ::setuid(account) != 0) ::_exit(1);
         unsetenv("XDG_DATA_HOME");
         setenv("HOME", home.c_str(), 1);
-        isBySudo ? setenv("SUDO_UID", "1", 1) : unsetenv("SUDO_UID");
-        Files::setPersistentFolder("");  // as it is at the start
+        withSudo ? setenv("SUDO_UID", "1", 1) : unsetenv("SUDO_UID");
+        Files::setPersistentFolder("");  // unset, as at the start of the program
         const std::string& folder = Files::persistentFolder();
-        const bool isGood = Files::write(folder + "/tried", "") && Files::remove(folder + "/tried");
-        ::rmdir(folder.c_str());  // unless somebody plays here
-        ::_exit(isGood && Files::write(told, folder) ? 0 : 1);
+        const bool isWritable = Files::write(folder + "/tried", "") && Files::remove(folder + "/tried");
+        ::rmdir(folder.c_str());  // deletes the folder only if it is empty
+        ::_exit(isWritable && Files::write(resultFile, folder) ? 0 : 1);
     };
     const pid_t child = ::fork();
-    if (child == 0) tell();
+    if (child == 0) reportFolder();
     int status = -1;
     ::waitpid(child, &status, 0);
     EXPECT_EQ(status, 0);
-    const std::string folder = Files::read(told).value_or("");
-    Files::remove(told);
+    const std::string folder = Files::read(resultFile).value_or("");
+    Files::remove(resultFile);
     return folder;
 }
 
-TEST_F(FilesTest, WhatPlayersWinIsKeptWhereTheyCanReadItAgain) {
-    const std::string home = folder + "/home", within = "/.local/share/halfboard";
+TEST_F(FilesTest, DataFolderIsOneThatThePlayerCanReadLater) {
+    const std::string home = folder + "/home", dataSubfolder = "/.local/share/halfboard";
     Files::createFolders(home);
-    EXPECT_EQ(playersFolder(home, false), home + within);
-    EXPECT_EQ(playersFolder(home, true), home + within);
+    EXPECT_EQ(chosenDataFolder(home, false), home + dataSubfolder);
+    EXPECT_EQ(chosenDataFolder(home, true), home + dataSubfolder);
 
-    if (::geteuid() != 0) GTEST_SKIP() << "only root can be somebody else";
-    const uid_t homeless = 1'000'000 + static_cast<uid_t>(::getpid());
-    const std::string shared = "/var/tmp/halfboard-" + std::to_string(homeless);
-    EXPECT_EQ(playersFolder("/proc/none", false, homeless), shared);
+    if (::geteuid() != 0) GTEST_SKIP() << "only root can act as another user";
+    const uid_t accountWithoutHome = 1'000'000 + static_cast<uid_t>(::getpid());
+    const std::string shared = "/var/tmp/halfboard-" + std::to_string(accountWithoutHome);
+    EXPECT_EQ(chosenDataFolder("/proc/none", false, accountWithoutHome), shared);
     std::filesystem::create_directory(shared);
     std::filesystem::permissions(shared, std::filesystem::perms::all);
-    EXPECT_EQ(playersFolder("/proc/none", false, homeless), "/tmp/halfboard-" + std::to_string(homeless))
-        << "a stranger came first";
+    EXPECT_EQ(chosenDataFolder("/proc/none", false, accountWithoutHome),
+              "/tmp/halfboard-" + std::to_string(accountWithoutHome))
+        << "a folder that somebody else has created must not be used";
     ::rmdir(shared.c_str());
 
-    // What one writes with sudo into somebody's home he couldn't read.
+    // Under sudo, the home folder belongs to another user, who couldn't read files that root writes there.
     ASSERT_EQ(::chown(home.c_str(), 1, 1), 0);
     std::filesystem::remove_all(home + "/.local");
     for (const std::string& open : {folder, home}) ASSERT_EQ(::chmod(open.c_str(), 0777), 0);
-    EXPECT_EQ(playersFolder(home, true, homeless), shared);
-    EXPECT_EQ(playersFolder(home, false, homeless), home + within) << "a container's home may be anybody's";
+    EXPECT_EQ(chosenDataFolder(home, true, accountWithoutHome), shared);
+    EXPECT_EQ(chosenDataFolder(home, false, accountWithoutHome), home + dataSubfolder)
+        << "in a container, a home folder that all can write must be accepted";
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ using engine::SignedText;
 namespace {
 
 constexpr const char* cipherKey = "bramble7";
-// Signs nothing but this test.
+// This key is used only by this test.
 constexpr const char* signingKey =
     "-----BEGIN PRIVATE KEY-----\n"
     "MIICdQIBADANBgkqhkiG9w0BAQEFAASCAl8wggJbAgEAAoGBAK/GNTEFEYTgh2GM\n"
@@ -34,7 +34,7 @@ constexpr const char* publicKey =
     "BgIAAACkAABSU0ExAAQAAAEAAQAVZbSU1/mGYKG/0QCAxIrh2t83ZCVf0R4K81CT0ygSXCClIMOBwe/pAcOcXKabv3zVNHq434KM"
     "zRZNLZqT9hilJO/aBudtuggB8GAeKswoxs0zAzT+EyNk09tUEb9DdGvWNldChlvaETATm2lkkZiPVvyWGWmMYYfghBEFMTXGrw==";
 
-std::string faultOf(const std::string& bytes, const char* key = cipherKey) {
+std::string openError(const std::string& bytes, const char* key = cipherKey) {
     try {
         SignedText::open(bytes, key, publicKey);
         return "";
@@ -43,28 +43,30 @@ std::string faultOf(const std::string& bytes, const char* key = cipherKey) {
     }
 }
 
-TEST(SignedText, HasTheFormThatServersKeep) {
+TEST(SignedText, UsesTheSameFormatAsOtherPrograms) {
     const std::string sealed = SignedText::make("return 'Hello'\n", cipherKey, signingKey);
-    EXPECT_EQ(engine::md5(sealed), "bf9a31547f19789db6d6b7ea8c9758da") << "made once by another program";
+    EXPECT_EQ(engine::md5(sealed), "bf9a31547f19789db6d6b7ea8c9758da")
+        << "the result must equal that of another program";
     for (const std::string text : {"x", "four", "fives", "中文\0 and more"})
         EXPECT_EQ(SignedText::open(SignedText::make(text, cipherKey, signingKey), cipherKey, publicKey), text);
     EXPECT_THROW(SignedText::make("", cipherKey, signingKey), std::runtime_error);
 }
 
-TEST(SignedText, IsRefusedWhenAnythingIsWrong) {
+TEST(SignedText, RefusesTruncatedDamagedAndForgedTexts) {
     const std::string sealed = SignedText::make("return 1 + 1", cipherKey, signingKey);
-    EXPECT_EQ(faultOf(sealed), "");
+    EXPECT_EQ(openError(sealed), "");
     for (size_t length = 0; length < sealed.size(); ++length)
-        EXPECT_NE(faultOf(sealed.substr(0, length)), "") << length << " bytes";
+        EXPECT_NE(openError(sealed.substr(0, length)), "") << length << " bytes";
     for (size_t bit = 0; bit < sealed.size() * 8; ++bit) {
         std::string garbled = sealed;
         garbled[bit / 8] = static_cast<char>(garbled[bit / 8] ^ 1 << bit % 8);
-        EXPECT_NE(faultOf(garbled), "") << "bit " << bit;
+        EXPECT_NE(openError(garbled), "") << "bit " << bit;
     }
     const std::string another = SignedText::make("return 1 + 2", cipherKey, signingKey);
-    EXPECT_EQ(faultOf(another.substr(0, 128) + sealed.substr(128)), "its signature is wrong");
-    EXPECT_NE(faultOf(std::string(128, '\0') + sealed.substr(128)), "") << "unsigned";
-    EXPECT_NE(faultOf(sealed, "another1"), "");
+    EXPECT_EQ(openError(another.substr(0, 128) + sealed.substr(128)), "its signature is wrong");
+    EXPECT_NE(openError(std::string(128, '\0') + sealed.substr(128)), "")
+        << "a text without a signature must be refused";
+    EXPECT_NE(openError(sealed, "another1"), "");
 }
 
 }  // namespace

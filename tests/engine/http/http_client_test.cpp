@@ -17,7 +17,7 @@ using State = HttpRequest::State;
 
 namespace {
 
-// Reads one request at a time, sends the bytes that the test gave, and closes the connection or holds it.
+// A server that sends the bytes in `reply` to each request, and then closes the connection or keeps it open.
 class RawServer {
   public:
     RawServer() {
@@ -33,40 +33,40 @@ class RawServer {
         m_thread = std::thread([this] { serve(); });
     }
     ~RawServer() {
-        m_ends = true;
+        m_stopping = true;
         m_thread.join();
         close(m_socket);
     }
     std::string url() const { return "http://127.0.0.1:" + std::to_string(port) + "/path"; }
 
-    // Set before a request begins.
-    std::string answer, request;
-    bool holds = false;
+    // `reply` and `keepsOpen` are set before a request begins. `request` is the last one that came in.
+    std::string reply, request;
+    bool keepsOpen = false;
     int port = 0;
 
   private:
-    static bool readable(int socket) {
+    static bool isReadable(int socket) {
         pollfd one{socket, POLLIN, 0};
         return poll(&one, 1, 20) > 0;
     }
     void serve() {
-        while (!m_ends) {
-            if (!readable(m_socket)) continue;
+        while (!m_stopping) {
+            if (!isReadable(m_socket)) continue;
             const int client = accept(m_socket, nullptr, nullptr);
             std::string text;
             char bytes[4096];
-            while (!m_ends && !isWhole(text)) {
-                if (!readable(client)) continue;
+            while (!m_stopping && !isWhole(text)) {
+                if (!isReadable(client)) continue;
                 const ssize_t count = recv(client, bytes, sizeof bytes, 0);
                 if (count <= 0) break;
                 text.append(bytes, static_cast<size_t>(count));
             }
             request = text;
-            // Once the answer is out the test goes on, and sets the next one.
-            const bool hold = holds;
-            const std::string bytesToSend = answer;
+            // Copy these now: the test may set the next ones as soon as it has received the reply.
+            const bool keepOpen = keepsOpen;
+            const std::string bytesToSend = reply;
             if (send(client, bytesToSend.data(), bytesToSend.size(), MSG_NOSIGNAL) < 0) perror("send");
-            while (hold && !m_ends && !readable(client)) continue;
+            while (keepOpen && !m_stopping && !isReadable(client)) continue;
             close(client);
         }
     }
@@ -78,29 +78,29 @@ class RawServer {
     }
 
     int m_socket;
-    std::atomic<bool> m_ends{false};
+    std::atomic<bool> m_stopping{false};
     std::thread m_thread;
 };
 
 class HttpTest : public EngineTest {
   protected:
-    // Frames until it ends, or until so much game time has passed.
-    static void finish(const HttpRequest& request, double seconds = 60) {
+    // Runs frames until the request ends, or until so many seconds of game time have passed.
+    static void waitFor(const HttpRequest& request, double seconds = 60) {
         const double end = engine::Clock::sinceStart() + seconds;
         while (request.state() == State::Running && engine::Clock::sinceStart() < end) {
             HttpRequest::waitForAny(20);
-            frames(1);
+            runFrames(1);
         }
     }
     RawServer server;
 };
 
-TEST_F(HttpTest, PostsAFormInOnePiece) {
-    server.answer = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nanswer";
+TEST_F(HttpTest, PostsAUrlEncodedFormInOnePiece) {
+    server.reply = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nanswer";
     const auto request = HttpRequest::post(server.url(), {{"c", "10602"}, {"r", "a+b/=&%中 "}},
                                            {{"x-user-token", "t"}, {"evil", "a\r\nx-other: b"}}, 10);
     EXPECT_EQ(request->state(), State::Running);
-    finish(*request);
+    waitFor(*request);
     EXPECT_EQ(request->state(), State::Done) << request->error();
     EXPECT_EQ(request->status(), 200);
     EXPECT_EQ(request->body(), "answer");
@@ -112,19 +112,19 @@ TEST_F(HttpTest, PostsAFormInOnePiece) {
         EXPECT_EQ(server.request.find(unwanted), std::string::npos) << unwanted;
 }
 
-TEST_F(HttpTest, FindsThisComputersServerBesideAProxy) {
-    server.answer = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nanswer";
+TEST_F(HttpTest, UsesNoProxyForLocalServers) {
+    server.reply = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\nanswer";
     setenv("http_proxy", "http://127.0.0.1:9", 1);
     const auto request = HttpRequest::post(server.url(), {}, {}, 10);
-    finish(*request);
+    waitFor(*request);
     unsetenv("http_proxy");
     EXPECT_EQ(request->state(), State::Done) << request->error();
 }
 
-TEST_F(HttpTest, EachMisfortuneEndsInItsOutcome) {
+TEST_F(HttpTest, ReportsEachKindOfFailure) {
     const struct {
-        const char *what, *answer;
-        bool holds;
+        const char *caseName, *reply;
+        bool keepsOpen;
         State state;
     } cases[] = {
         {"a status of 404", "HTTP/1.1 404 Not Found\r\nContent-Length: 2\r\n\r\nno", false, State::HttpError},
@@ -138,40 +138,40 @@ TEST_F(HttpTest, EachMisfortuneEndsInItsOutcome) {
          State::NetworkError},
     };
     for (const auto& one : cases) {
-        server.answer = one.answer;
-        server.holds = one.holds;
+        server.reply = one.reply;
+        server.keepsOpen = one.keepsOpen;
         const double begin = engine::Clock::sinceStart();
         const auto request = HttpRequest::post(server.url(), {{"a", "b"}}, {}, 3);
-        finish(*request);
-        EXPECT_EQ(request->state(), one.state) << one.what;
-        EXPECT_EQ(request->error().empty(), one.state == State::Done) << one.what;
+        waitFor(*request);
+        EXPECT_EQ(request->state(), one.state) << one.caseName;
+        EXPECT_EQ(request->error().empty(), one.state == State::Done) << one.caseName;
         const double passed = engine::Clock::sinceStart() - begin;
-        EXPECT_TRUE(one.holds ? std::abs(passed - 3) < 0.15 : passed < 1) << one.what << ": " << passed;
+        EXPECT_TRUE(one.keepsOpen ? std::abs(passed - 3) < 0.15 : passed < 1) << one.caseName << ": " << passed;
     }
     const auto refused = HttpRequest::post("http://127.0.0.1:1/", {}, {}, 3);
-    finish(*refused);
-    EXPECT_EQ(refused->state(), State::NetworkError) << "nobody there";
+    waitFor(*refused);
+    EXPECT_EQ(refused->state(), State::NetworkError) << "a refused connection must be a network error";
 }
 
-TEST_F(HttpTest, ReadsNoFilesByAddress) {
+TEST_F(HttpTest, RefusesFileUrls) {
     Files::write(folder + "/secret", "secret");
     const auto request = HttpRequest::get("file://" + folder + "/secret");
-    finish(*request);
+    waitFor(*request);
     EXPECT_EQ(request->state(), State::NetworkError);
-    server.answer = "HTTP/1.1 302 Found\r\nLocation: file://" + folder + "/secret\r\nContent-Length: 0\r\n\r\n";
+    server.reply = "HTTP/1.1 302 Found\r\nLocation: file://" + folder + "/secret\r\nContent-Length: 0\r\n\r\n";
     const auto redirected = HttpRequest::get(server.url());
-    finish(*redirected);
+    waitFor(*redirected);
     EXPECT_NE(redirected->state(), State::Done);
     EXPECT_EQ(redirected->body(), "");
 }
 
-TEST_F(HttpTest, StreamsIntoAFileThatStaysOnlyWhenWhole) {
+TEST_F(HttpTest, KeepsADownloadedFileOnlyIfItIsComplete) {
     const std::string path = folder + "/download";
     const std::string whole = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nbytes";
     const struct {
-        const char* what;
-        std::string answer;
-        bool holds;
+        const char* caseName;
+        std::string reply;
+        bool keepsOpen;
         State state;
     } cases[] = {
         {"whole", whole, false, State::Done},
@@ -180,22 +180,22 @@ TEST_F(HttpTest, StreamsIntoAFileThatStaysOnlyWhenWhole) {
         {"missing", "HTTP/1.1 404 No\r\nContent-Length: 2\r\n\r\nno", false, State::HttpError},
     };
     for (const auto& one : cases) {
-        server.answer = one.answer;
-        server.holds = one.holds;
+        server.reply = one.reply;
+        server.keepsOpen = one.keepsOpen;
         const auto request = HttpRequest::get(server.url(), 2, path);
-        finish(*request);
-        EXPECT_EQ(request->state(), one.state) << one.what;
-        EXPECT_EQ(Files::exists(path), one.state == State::Done) << one.what;
+        waitFor(*request);
+        EXPECT_EQ(request->state(), one.state) << one.caseName;
+        EXPECT_EQ(Files::exists(path), one.state == State::Done) << one.caseName;
         if (one.state != State::Done) continue;
         EXPECT_EQ(Files::read(path), "bytes");
         EXPECT_EQ(request->bytesReceived(), 5);
         Files::remove(path);
     }
 
-    server.answer = whole.substr(0, whole.size() - 2);
-    server.holds = true;
+    server.reply = whole.substr(0, whole.size() - 2);
+    server.keepsOpen = true;
     auto aborted = HttpRequest::get(server.url(), 30, path);
-    frames(2);
+    runFrames(2);
     EXPECT_TRUE(Files::exists(path));
     aborted.reset();
     EXPECT_FALSE(Files::exists(path));

@@ -1,4 +1,4 @@
-#include "tests/engine/render/drawing.h"
+#include "tests/engine/render/drawing_test.h"
 
 using engine::Affine;
 using engine::Blend;
@@ -9,17 +9,17 @@ using engine::Picture;
 
 namespace {
 
-void expectNear(uint32_t color, uint32_t wanted, const char* what) {
+void expectNear(uint32_t color, uint32_t expected, const char* caseName) {
     for (const int shift : {16, 8, 0})
-        EXPECT_NEAR(static_cast<int>(color >> shift & 255), static_cast<int>(wanted >> shift & 255), 3) << what;
+        EXPECT_NEAR(static_cast<int>(color >> shift & 255), static_cast<int>(expected >> shift & 255), 3) << caseName;
 }
 
 TEST_F(DrawingTest, MaterialsChangeColours) {
-    const Picture red = picture({"r"});
+    const Picture red = makePicture({"r"});
     struct Case {
-        const char* what;
+        const char* caseName;
         Material material;
-        uint32_t shown;  // a red picture on a ground of 0x004080
+        uint32_t shown;  // expected colour of a red picture on a background of 0x004080
     };
     const Case cases[] = {
         {"plain", {}, 0xff0000},
@@ -41,12 +41,12 @@ TEST_F(DrawingTest, MaterialsChangeColours) {
                 canvas.picture(red, {10, 10, 80, 80});
             },
             Color::rgb(0x004080));
-        expectNear(at(50, 50), one.shown, one.what);
-        expectNear(at(5, 50), 0x004080, one.what);
+        expectNear(colorAt(50, 50), one.shown, one.caseName);
+        expectNear(colorAt(5, 50), 0x004080, one.caseName);
     }
 }
 
-TEST_F(DrawingTest, DissolvingEatsMoreAndMore) {
+TEST_F(DrawingTest, DissolvingRemovesMoreAndMorePixels) {
     int before = 100 * 100 + 1;
     for (const float gone : {0.f, 0.3f, 0.6f, 0.9f, 1.f}) {
         draw([&](Canvas& canvas) {
@@ -64,27 +64,27 @@ TEST_F(DrawingTest, DissolvingEatsMoreAndMore) {
 }
 
 TEST_F(DrawingTest, BordersKeepTheirSizeAndTheMiddleStretchesOrRepeats) {
-    Picture panel = picture({"rrrr", "rgbr", "rgbr", "rrrr"});
+    Picture panel = makePicture({"rrrr", "rgbr", "rgbr", "rrrr"});
     panel.left = panel.top = panel.right = panel.bottom = 1;
     draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}); });
-    EXPECT_EQ(at(9, 20), 0u);
-    EXPECT_EQ(at(10, 20), 0xff0000u);
-    EXPECT_EQ(at(11, 11), 0x00ff00u);
-    EXPECT_EQ(at(29, 20), 0x00ff00u);
-    EXPECT_EQ(at(32, 20), 0x0000ffu);
-    EXPECT_EQ(at(51, 31), 0xff0000u);
-    EXPECT_EQ(at(52, 20), 0u);
+    EXPECT_EQ(colorAt(9, 20), 0u);
+    EXPECT_EQ(colorAt(10, 20), 0xff0000u);
+    EXPECT_EQ(colorAt(11, 11), 0x00ff00u);
+    EXPECT_EQ(colorAt(29, 20), 0x00ff00u);
+    EXPECT_EQ(colorAt(32, 20), 0x0000ffu);
+    EXPECT_EQ(colorAt(51, 31), 0xff0000u);
+    EXPECT_EQ(colorAt(52, 20), 0u);
 
     draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}, true); });
-    for (int x = 11; x < 51; ++x) EXPECT_EQ(at(x, 20), x % 2 ? 0x00ff00u : 0x0000ffu) << x;
+    for (int x = 11; x < 51; ++x) EXPECT_EQ(colorAt(x, 20), x % 2 ? 0x00ff00u : 0x0000ffu) << x;
 
     // The same panel with its right half cut off.
     draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}, false, {0, 0, 0.5f, 1}); });
-    EXPECT_EQ(at(29, 20), 0x00ff00u);
+    EXPECT_EQ(colorAt(29, 20), 0x00ff00u);
     EXPECT_EQ(countLit({31, 0, 69, 100}), 0);
 }
 
-TEST_F(DrawingTest, ClipsNestAndEnd) {
+TEST_F(DrawingTest, NestedClipsIntersectUntilTheyArePopped) {
     draw([&](Canvas& canvas) {
         canvas.pushClip({10, 10, 40, 40});
         canvas.pushClip({30, 0, 100, 100});
@@ -95,12 +95,12 @@ TEST_F(DrawingTest, ClipsNestAndEnd) {
         canvas.rectangle({90, 90, 10, 10}, {});
     });
     EXPECT_EQ(countLit({0, 0, 100, 100}), 20 * 40 + 10 * 40 + 100);
-    EXPECT_NE(at(30, 10), 0u);
-    EXPECT_EQ(at(29, 10), 0u);
+    EXPECT_NE(colorAt(30, 10), 0u);
+    EXPECT_EQ(colorAt(29, 10), 0u);
 }
 
-TEST_F(DrawingTest, MasksCutToAPicture) {
-    const Picture left = picture({"w."}), top = picture({"w", "."});
+TEST_F(DrawingTest, MasksLimitDrawingToAPicture) {
+    const Picture left = makePicture({"w."}), top = makePicture({"w", "."});
     const auto masked = [&](bool leftInverted, bool topInverted) {
         draw([&](Canvas& canvas) {
             canvas.pushMask(&left, {0, 0, 80, 80}, leftInverted);
@@ -111,20 +111,21 @@ TEST_F(DrawingTest, MasksCutToAPicture) {
             canvas.popMask();
             canvas.rectangle({90, 90, 10, 10}, {});
         });
-        return std::vector<bool>{at(20, 20) != 0, at(60, 20) != 0, at(20, 60) != 0,
-                                 at(60, 60) != 0, at(20, 85) != 0, at(95, 95) != 0};
+        return std::vector<bool>{colorAt(20, 20) != 0, colorAt(60, 20) != 0, colorAt(20, 60) != 0,
+                                 colorAt(60, 60) != 0, colorAt(20, 85) != 0, colorAt(95, 95) != 0};
     };
     EXPECT_EQ(masked(false, false), (std::vector<bool>{true, false, false, false, false, true}));
     EXPECT_EQ(masked(true, false), (std::vector<bool>{false, true, false, false, true, true}));
     EXPECT_EQ(masked(false, true), (std::vector<bool>{false, false, true, false, false, true}));
 }
 
-TEST_F(DrawingTest, PiesGoClockwiseFromTheTop) {
-    const Picture white = picture({"w"});
+TEST_F(DrawingTest, PiesFillClockwiseFromTheTop) {
+    const Picture white = makePicture({"w"});
     for (const Picture* one : {static_cast<const Picture*>(nullptr), &white}) {
         const auto quarters = [&](float part) {
             draw([&](Canvas& canvas) { canvas.pie({0, 0, 100, 100}, part, {}, one); });
-            return std::vector<bool>{at(70, 30) != 0, at(70, 70) != 0, at(30, 70) != 0, at(30, 30) != 0};
+            return std::vector<bool>{colorAt(70, 30) != 0, colorAt(70, 70) != 0, colorAt(30, 70) != 0,
+                                     colorAt(30, 30) != 0};
         };
         EXPECT_EQ(quarters(0), (std::vector<bool>{false, false, false, false}));
         EXPECT_EQ(quarters(0.25f), (std::vector<bool>{true, false, false, false}));
@@ -134,31 +135,31 @@ TEST_F(DrawingTest, PiesGoClockwiseFromTheTop) {
 }
 
 TEST_F(DrawingTest, ShapesFillTheirAreaWithSmoothEdges) {
-    // A notch from above: what lies in it stays free.
+    // A square with a notch at the top. The notch isn't filled.
     const engine::Vec2 notched[] = {{10, 10}, {50, 60}, {90, 10}, {90, 90}, {10, 90}};
     draw([&](Canvas& canvas) { canvas.polygon(notched, {}); });
-    EXPECT_EQ(at(50, 40), 0u);
-    EXPECT_EQ(at(20, 40), 0xffffffu);
-    EXPECT_EQ(at(50, 75), 0xffffffu);
+    EXPECT_EQ(colorAt(50, 40), 0u);
+    EXPECT_EQ(colorAt(20, 40), 0xffffffu);
+    EXPECT_EQ(colorAt(50, 75), 0xffffffu);
 
     draw([&](Canvas& canvas) { canvas.rectangle({10.5f, 10, 80, 80}, {}, 20, 4, Color::rgb(0xff0000)); });
-    expectNear(at(10, 50), 0x800000, "half covered");
-    EXPECT_EQ(at(12, 50), 0xff0000u);
-    EXPECT_EQ(at(50, 50), 0xffffffu);
-    EXPECT_EQ(at(13, 13), 0u);
+    expectNear(colorAt(10, 50), 0x800000, "half covered");
+    EXPECT_EQ(colorAt(12, 50), 0xff0000u);
+    EXPECT_EQ(colorAt(50, 50), 0xffffffu);
+    EXPECT_EQ(colorAt(13, 13), 0u);
 }
 
 TEST_F(DrawingTest, ManyTexturesKeepTheirOrderAndColours) {
     std::vector<Picture> all;
-    for (int i = 0; i < 40; ++i) all.push_back(picture({i % 3 == 0 ? "r" : i % 3 == 1 ? "g" : "b"}));
+    for (int i = 0; i < 40; ++i) all.push_back(makePicture({i % 3 == 0 ? "r" : i % 3 == 1 ? "g" : "b"}));
     draw([&](Canvas& canvas) {
         for (int i = 0; i < 40; ++i) canvas.picture(all[static_cast<size_t>(i)], {2.f * i, 0, 100, 100});
     });
-    for (int i = 0; i < 40; ++i) EXPECT_EQ(at(2 * i, 50), 0xff0000u >> (8 * (i % 3))) << i;
+    for (int i = 0; i < 40; ++i) EXPECT_EQ(colorAt(2 * i, 50), 0xff0000u >> (8 * (i % 3))) << i;
     EXPECT_LE(Canvas::inst().drawCalls(), 14);
 }
 
-TEST_F(DrawingTest, ASavedPictureIsTheWholeFrame) {
+TEST_F(DrawingTest, SavesTheWholeFrameAsAPicture) {
     draw([&](Canvas& canvas) { canvas.rectangle({0, 0, 50, 100}, Color::rgb(0x3366cc)); });
     ASSERT_TRUE(Canvas::inst().save(folder + "/saved.png"));
     const auto read = engine::Texture::fromFile(folder + "/saved.png");
@@ -168,11 +169,11 @@ TEST_F(DrawingTest, ASavedPictureIsTheWholeFrame) {
     saved.texture = read;
     saved.pixels = {0, 0, 100, 100};
     draw([&](Canvas& canvas) { canvas.picture(saved, {0, 0, 100, 100}); });
-    EXPECT_EQ(at(20, 90), 0x3366ccu);
-    EXPECT_EQ(at(80, 10), 0u);
+    EXPECT_EQ(colorAt(20, 90), 0x3366ccu);
+    EXPECT_EQ(colorAt(80, 10), 0u);
 }
 
-TEST_F(DrawingTest, WrongPictureFilesShowNothingAndAreNamedOnce) {
+TEST_F(DrawingTest, BrokenPictureFilesShowNothingAndAreLoggedOnce) {
     write("broken.png", "no picture");
     EXPECT_FALSE(engine::Texture::fromFile(folder + "/broken.png"));
     EXPECT_FALSE(engine::Texture::fromFile(folder + "/missing.png"));
@@ -196,16 +197,16 @@ TEST_F(DrawingTest, WrongPictureFilesShowNothingAndAreNamedOnce) {
     engine::Pictures::unloadPackage("Bad");
 }
 
-// The window's picture is drawn again only when something changed; a copy of it can be had at any time.
-TEST_F(DrawingTest, AFrameThatEqualsTheLastOneIsLeftOut) {
+// The window is drawn again only if something has changed. pixels() works after a skipped frame, too.
+TEST_F(DrawingTest, AFrameThatEqualsTheLastOneIsSkipped) {
     Canvas& canvas = Canvas::inst();
-    const Picture dot = picture({"r"});
-    const auto shows = [&](float x, const Picture* also = nullptr, bool anew = false) {
+    const Picture dot = makePicture({"r"});
+    const auto shows = [&](float x, const Picture* also = nullptr, bool force = false) {
         canvas.begin(100, 100, {0, 0, 0, 1});
         canvas.rectangle({x, 10, 20, 20}, {0, 1, 0, 1});
         if (also) canvas.picture(*also, {50, 50, 10, 10});
         canvas.end();
-        return canvas.show(100, 100, anew);
+        return canvas.show(100, 100, force);
     };
     const auto green = [&](int x) { return canvas.pixels()[static_cast<size_t>(20 * 100 + x) * 4 + 1]; };
     EXPECT_TRUE(shows(10));
@@ -217,7 +218,7 @@ TEST_F(DrawingTest, AFrameThatEqualsTheLastOneIsLeftOut) {
     EXPECT_EQ(green(20), 0);
     EXPECT_TRUE(shows(40, &dot));
     EXPECT_FALSE(shows(40, &dot));
-    const Picture other = picture({"r"});
+    const Picture other = makePicture({"r"});
     EXPECT_TRUE(shows(40, &other));
 }
 

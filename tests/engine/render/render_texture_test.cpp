@@ -2,7 +2,7 @@
 
 #include "engine/render/glyphs.h"
 #include "engine/render/text.h"
-#include "tests/engine/render/drawing.h"
+#include "tests/engine/render/drawing_test.h"
 
 using engine::Canvas;
 using engine::Color;
@@ -12,13 +12,13 @@ namespace {
 
 class RenderTextureTest : public DrawingTest {
   protected:
-    void paint(const std::function<void()>& steps, const std::shared_ptr<RenderTexture>& into) {
+    void drawIntoTexture(const std::function<void()>& steps, const std::shared_ptr<RenderTexture>& into) {
         canvas.beginTexture(into);
         steps();
         canvas.endTexture();
     }
-    void paint(const std::function<void()>& steps) { paint(steps, texture); }
-    // The whole texture over the picture, on blue.
+    void drawIntoTexture(const std::function<void()>& steps) { drawIntoTexture(steps, texture); }
+    // Runs `steps`, and draws the texture over the whole canvas, on blue.
     void show(const std::function<void()>& steps = {}) {
         draw(
             [&](Canvas&) {
@@ -32,11 +32,11 @@ class RenderTextureTest : public DrawingTest {
     std::shared_ptr<RenderTexture> texture = std::make_shared<RenderTexture>(50, 50);
 };
 
-TEST_F(RenderTextureTest, KeepsPlacesClipsMasksAndTransparency) {
-    const engine::Picture left = picture({"w."});
+TEST_F(RenderTextureTest, SupportsClipsMasksAndTransparency) {
+    const engine::Picture left = makePicture({"w."});
     show([&] {
         canvas.pushClip({0, 0, 50, 100});
-        paint([&] {
+        drawIntoTexture([&] {
             canvas.rectangle({0, 0, 50, 5}, Color::rgb(0xff0000));
             canvas.pushClip({0, 10, 25, 5});
             canvas.rectangle({0, 0, 50, 50}, Color::rgb(0x00ff00));
@@ -48,45 +48,45 @@ TEST_F(RenderTextureTest, KeepsPlacesClipsMasksAndTransparency) {
         });
         canvas.popClip();
     });
-    EXPECT_EQ(at(80, 5), 0xff0000u) << "the frame's own clip isn't the texture's";
-    EXPECT_EQ(at(40, 25), 0x00ff00u);
-    EXPECT_EQ(at(60, 25), 0x0000ffu);
-    EXPECT_EQ(at(40, 50), 0xffffffu);
-    EXPECT_EQ(at(60, 50), 0x0000ffu);
-    EXPECT_EQ(at(50, 70), 0x0000ffu);
-    EXPECT_EQ(at(50, 90), 0x80007fu);
+    EXPECT_EQ(colorAt(80, 5), 0xff0000u) << "the clip of the frame must not affect the texture";
+    EXPECT_EQ(colorAt(40, 25), 0x00ff00u);
+    EXPECT_EQ(colorAt(60, 25), 0x0000ffu);
+    EXPECT_EQ(colorAt(40, 50), 0xffffffu);
+    EXPECT_EQ(colorAt(60, 50), 0x0000ffu);
+    EXPECT_EQ(colorAt(50, 70), 0x0000ffu);
+    EXPECT_EQ(colorAt(50, 90), 0x80007fu);
 }
 
-TEST_F(RenderTextureTest, ShowsNothingUntilItIsDrawnIntoAndAfterEachChangeOfItsSize) {
-    const auto red = [&] { paint([&] { canvas.rectangle({0, 0, 500, 500}, Color::rgb(0xff0000)); }); };
+TEST_F(RenderTextureTest, IsEmptyUntilDrawnIntoAndAfterEachResize) {
+    const auto red = [&] { drawIntoTexture([&] { canvas.rectangle({0, 0, 500, 500}, Color::rgb(0xff0000)); }); };
     show();
-    EXPECT_EQ(at(50, 50), 0x0000ffu);
+    EXPECT_EQ(colorAt(50, 50), 0x0000ffu);
     show(red);
-    EXPECT_EQ(at(99, 99), 0xff0000u);
+    EXPECT_EQ(colorAt(99, 99), 0xff0000u);
     show();
-    EXPECT_EQ(at(99, 99), 0xff0000u);
+    EXPECT_EQ(colorAt(99, 99), 0xff0000u);
     texture->setSize(20, 80);
     show();
-    EXPECT_EQ(at(50, 50), 0x0000ffu);
+    EXPECT_EQ(colorAt(50, 50), 0x0000ffu);
     show(red);
-    EXPECT_EQ(at(99, 99), 0xff0000u);
+    EXPECT_EQ(colorAt(99, 99), 0xff0000u);
     texture->release();
     show();
-    EXPECT_EQ(at(50, 50), 0x0000ffu);
+    EXPECT_EQ(colorAt(50, 50), 0x0000ffu);
 }
 
-TEST_F(RenderTextureTest, OutlivesTheDrawingContext) {
-    show([&] { paint([&] { canvas.rectangle({0, 0, 50, 50}, Color::rgb(0xff0000)); }); });
+TEST_F(RenderTextureTest, KeepsItsContentWhenTheDeviceIsReopened) {
+    show([&] { drawIntoTexture([&] { canvas.rectangle({0, 0, 50, 50}, Color::rgb(0xff0000)); }); });
     ASSERT_TRUE(engine::Device::open({"test", 100, 100, true}));
     show();
-    EXPECT_EQ(at(50, 50), 0xff0000u);
+    EXPECT_EQ(colorAt(50, 50), 0xff0000u);
 }
 
-TEST_F(RenderTextureTest, ShowsOthersButNeverItself) {
+TEST_F(RenderTextureTest, CanShowOtherTexturesButNotItself) {
     auto other = std::make_shared<RenderTexture>(50, 50);
     const auto both = [&] {
-        paint([&] { canvas.picture(*texture->picture(), {0, 0, 50, 50}); }, other);
-        paint([&] {
+        drawIntoTexture([&] { canvas.picture(*texture->picture(), {0, 0, 50, 50}); }, other);
+        drawIntoTexture([&] {
             canvas.picture(*other->picture(), {0, 0, 25, 50});
             canvas.picture(*texture->picture(), {0, 0, 50, 25});
             canvas.rectangle({25, 25, 25, 25}, Color::rgb(0x00ff00));
@@ -94,18 +94,18 @@ TEST_F(RenderTextureTest, ShowsOthersButNeverItself) {
     };
     show(both);
     show(both);
-    EXPECT_EQ(at(25, 75), 0x0000ffu);
-    EXPECT_EQ(at(75, 75), 0x00ff00u);
+    EXPECT_EQ(colorAt(25, 75), 0x0000ffu);
+    EXPECT_EQ(colorAt(75, 75), 0x00ff00u);
 
     const std::weak_ptr<RenderTexture> left = other, right = texture;
     texture = other = nullptr;
     draw([](Canvas&) {});
-    EXPECT_TRUE(left.expired() && right.expired()) << "they don't keep each other alive";
+    EXPECT_TRUE(left.expired() && right.expired()) << "the textures must not keep each other alive";
 }
 
-TEST_F(RenderTextureTest, AFrameIsLeftOutOnlyWhileItsTexturesStayTheSame) {
-    const auto shown = [&](float x, bool late = false) {
-        const auto red = [&] { paint([&] { canvas.rectangle({x, 0, 10, 10}, Color::rgb(0xff0000)); }); };
+TEST_F(RenderTextureTest, AFrameIsSkippedOnlyWhileItsTexturesStayTheSame) {
+    const auto showFrame = [&](float x, bool late = false) {
+        const auto red = [&] { drawIntoTexture([&] { canvas.rectangle({x, 0, 10, 10}, Color::rgb(0xff0000)); }); };
         canvas.begin(100, 100, {0, 0, 0, 1});
         if (!late) red();
         canvas.picture(*texture->picture(), {0, 0, 100, 100});
@@ -113,31 +113,31 @@ TEST_F(RenderTextureTest, AFrameIsLeftOutOnlyWhileItsTexturesStayTheSame) {
         canvas.end();
         return canvas.show(100, 100);
     };
-    EXPECT_TRUE(shown(0));
-    EXPECT_FALSE(shown(0));
-    EXPECT_TRUE(shown(20));
-    EXPECT_TRUE(shown(0, true));
-    EXPECT_FALSE(shown(0));
+    EXPECT_TRUE(showFrame(0));
+    EXPECT_FALSE(showFrame(0));
+    EXPECT_TRUE(showFrame(20));
+    EXPECT_TRUE(showFrame(0, true));
+    EXPECT_FALSE(showFrame(0));
 }
 
-// Glyphs are thrown out when their atlas is full; what a texture shows of them is drawn before.
-TEST_F(RenderTextureTest, KeepsItsTextsWhenTheAtlasIsEmptied) {
+// A full glyph atlas discards its glyphs. Textures that show some of them must be drawn before that.
+TEST_F(RenderTextureTest, KeepsItsTextsWhenTheGlyphAtlasIsEmptied) {
     engine::TextRun run;
     run.text = "WWWW";
     run.style.size = 30;
     run.style.color = {};
     engine::TextBlock text, others;
     text.set({run}, 100, engine::TextAlign::Left);
-    const auto place = [&] {
+    const auto atlasPosition = [&] {
         const auto* slot = engine::GlyphAtlas::find(text.glyphs()[0].atlasEntry);
         return slot ? std::pair(slot->x, slot->y) : std::pair<uint16_t, uint16_t>();
     };
-    const auto before = place();
+    const auto before = atlasPosition();
     int lit = 0;
     for (const bool full : {false, true}) {
         draw([&](Canvas&) {
-            paint([&] { canvas.text(text, {0, 0}); });
-            for (int i = 0; full && i < 20000 && place() == before; i += 50) {
+            drawIntoTexture([&] { canvas.text(text, {0, 0}); });
+            for (int i = 0; full && i < 20000 && atlasPosition() == before; i += 50) {
                 run.text.clear();
                 for (int k = 0; k < 50; ++k) {
                     const int character = 0x4e00 + i + k;
@@ -152,22 +152,22 @@ TEST_F(RenderTextureTest, KeepsItsTextsWhenTheAtlasIsEmptied) {
         });
         if (!full) lit = countLit({0, 0, 50, 50});
     }
-    EXPECT_NE(place(), before);
+    EXPECT_NE(atlasPosition(), before);
     EXPECT_GT(lit, 100);
     EXPECT_EQ(countLit({0, 0, 50, 50}), lit);
 }
 
-TEST_F(RenderTextureTest, AnOutlineLiesAroundTheShapeAlone) {
+TEST_F(RenderTextureTest, AnOutlineSurroundsTheShapeAndLeavesItEmpty) {
     draw([&](Canvas&) {
-        paint([&] { canvas.rectangle({20, 20, 10, 10}, {}); });
+        drawIntoTexture([&] { canvas.rectangle({20, 20, 10, 10}, {}); });
         canvas.setMaterial({.tint = Color::rgb(0xff0000)});
         canvas.outline(*texture->picture(), {0, 0, 50, 50}, 3);
     });
-    EXPECT_EQ(at(25, 25), 0u);
-    EXPECT_EQ(at(18, 25), 0xff0000u);
-    EXPECT_EQ(at(25, 31), 0xff0000u);
-    EXPECT_EQ(at(25, 35), 0u);
-    EXPECT_EQ(countLit({0, 0, 100, 100}) / 10, 15) << "three pixels around ten by ten";
+    EXPECT_EQ(colorAt(25, 25), 0u);
+    EXPECT_EQ(colorAt(18, 25), 0xff0000u);
+    EXPECT_EQ(colorAt(25, 31), 0xff0000u);
+    EXPECT_EQ(colorAt(25, 35), 0u);
+    EXPECT_EQ(countLit({0, 0, 100, 100}) / 10, 15) << "the outline must be three pixels wide";
 }
 
 }  // namespace

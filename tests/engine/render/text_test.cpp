@@ -1,6 +1,6 @@
 #include "engine/render/text.h"
 
-#include "tests/engine/render/drawing.h"
+#include "tests/engine/render/drawing_test.h"
 
 using engine::Canvas;
 using engine::Color;
@@ -11,13 +11,13 @@ using engine::TextStyle;
 
 namespace {
 
-TextBlock block(const std::string& text, float size, float wrap = 0, TextAlign align = TextAlign::Left) {
+TextBlock makeBlock(const std::string& text, float size, float wrap = 0, TextAlign align = TextAlign::Left) {
     TextStyle style;
     style.size = size;
     style.color = {};
-    TextBlock made;
-    made.set({{text, style}}, wrap, align);
-    return made;
+    TextBlock result;
+    result.set({{text, style}}, wrap, align);
+    return result;
 }
 
 std::vector<std::string> linesOf(const TextBlock& block) {
@@ -35,7 +35,7 @@ std::vector<std::string> linesOf(const TextBlock& block) {
     return result;
 }
 
-TEST_F(DrawingTest, LinesBreakWhereReadersExpectIt) {
+TEST_F(DrawingTest, LinesBreakBetweenWordsOrCharacters) {
     struct Case {
         const char* text;
         float wrap;
@@ -45,16 +45,16 @@ TEST_F(DrawingTest, LinesBreakWhereReadersExpectIt) {
         {"one two three", 90, {"one two ", "three"}},
         {"a\nb\n", 0, {"a\n", "b\n", ""}},
         {"欢迎来到棋盘", 65, {"欢迎来", "到棋盘"}},
-        {"欢迎来，到棋", 65, {"欢迎", "来，到", "棋"}},  // no comma at a line's start
+        {"欢迎来，到棋", 65, {"欢迎", "来，到", "棋"}},  // a line can't begin with a comma
         {"unbreakable", 60, {"unbre", "akabl", "e"}},
         {"", 50, {""}},
     };
-    for (const Case& one : cases) EXPECT_EQ(linesOf(block(one.text, 20, one.wrap)), one.lines) << one.text;
+    for (const Case& one : cases) EXPECT_EQ(linesOf(makeBlock(one.text, 20, one.wrap)), one.lines) << one.text;
 }
 
-TEST_F(DrawingTest, InkStandsWhereTheExtentsSay) {
+TEST_F(DrawingTest, GlyphsStayWithinTheMeasuredSize) {
     for (const char* text : {"Hm", "棋盘", "∞", "Ж", "É"}) {
-        const TextBlock one = block(text, 30);
+        const TextBlock one = makeBlock(text, 30);
         EXPECT_GT(one.width(), 10) << text;
         EXPECT_LT(one.height(), 50) << text;
         draw([&](Canvas& canvas) { canvas.text(one, {10, 20}); });
@@ -62,13 +62,13 @@ TEST_F(DrawingTest, InkStandsWhereTheExtentsSay) {
         EXPECT_GT(countLit(area), 40) << text;
         EXPECT_EQ(countLit(area), countLit({0, 0, 100, 100})) << text;
     }
-    const TextBlock right = block("i", 30, 90, TextAlign::Right);
+    const TextBlock right = makeBlock("i", 30, 90, TextAlign::Right);
     draw([&](Canvas& canvas) { canvas.text(right, {0, 20}); });
     EXPECT_EQ(countLit({0, 0, 75, 100}), 0);
     EXPECT_GT(countLit({75, 0, 16, 100}), 0);
 }
 
-TEST_F(DrawingTest, OutlinesSurroundLettersAndShadowsMoveThem) {
+TEST_F(DrawingTest, OutlinesSurroundLettersAndShadowsAreOffset) {
     TextRun run{"l", {}};
     run.style.size = 60;
     run.style.color = Color::rgb(0x00ff00);
@@ -79,22 +79,22 @@ TEST_F(DrawingTest, OutlinesSurroundLettersAndShadowsMoveThem) {
     TextBlock one;
     one.set({run}, 0, TextAlign::Left);
     draw([&](Canvas& canvas) { canvas.text(one, {20, 10}); });
-    std::string seen;
+    std::string colors;
     for (int x = 0; x < 100; ++x) {
-        const uint32_t color = at(x, 45);
+        const uint32_t color = colorAt(x, 45);
         const char letter = color == 0xff0000 ? 'r' : color == 0x00ff00 ? 'g' : color == 0x0000ff ? 'b' : 0;
-        if (letter && (seen.empty() || seen.back() != letter)) seen += letter;
+        if (letter && (colors.empty() || colors.back() != letter)) colors += letter;
     }
-    EXPECT_EQ(seen, "rgrb");
+    EXPECT_EQ(colors, "rgrb");
 }
 
-TEST_F(DrawingTest, TheLanguagePicksChineseShapes) {
+TEST_F(DrawingTest, TheLanguageSelectsTheShapesOfChineseCharacters) {
     const auto shape = [&](const char* language) {
         engine::Fonts::setLanguage(language);
-        const TextBlock one = block("骨", 80);
+        const TextBlock one = makeBlock("骨", 80);
         draw([&](Canvas& canvas) { canvas.text(one, {10, 0}); });
         std::vector<uint32_t> pixels;
-        for (int i = 0; i < 100 * 100; ++i) pixels.push_back(at(i % 100, i / 100));
+        for (int i = 0; i < 100 * 100; ++i) pixels.push_back(colorAt(i % 100, i / 100));
         return pixels;
     };
     const auto simplified = shape("zh-Hans"), traditional = shape("zh-Hant"), again = shape("zh-CN");
@@ -102,8 +102,8 @@ TEST_F(DrawingTest, TheLanguagePicksChineseShapes) {
     EXPECT_EQ(simplified, again);
 }
 
-TEST_F(DrawingTest, CaretsAndTouchesFindTheirCharacter) {
-    const TextBlock one = block("fi棋\nab", 20);
+TEST_F(DrawingTest, CaretPositionsAndTouchesMatchCharacters) {
+    const TextBlock one = makeBlock("fi棋\nab", 20);
     float before = -1;
     for (const int byte : {0, 1, 2, 5}) {
         const engine::Vec2 caret = one.caretAt(byte);
@@ -125,7 +125,7 @@ TEST_F(DrawingTest, CaretsAndTouchesFindTheirCharacter) {
     EXPECT_EQ(linked.runAt({linked.width() + 5, 10}), -1);
 }
 
-TEST_F(DrawingTest, PicturesStandInTheLine) {
+TEST_F(DrawingTest, PicturesAreLaidOutWithinTheLine) {
     write("atlas/Inline.atlas", "gem 0 0 0 10 10 10 10\n");
     draw([](Canvas& canvas) { canvas.rectangle({0, 0, 100, 100}, Color::rgb(0x00ff00)); });
     ASSERT_TRUE(Canvas::inst().save(folder + "/atlas/Inline_0.png"));
@@ -137,26 +137,26 @@ TEST_F(DrawingTest, PicturesStandInTheLine) {
     TextBlock one;
     one.set({text, gem, text}, 0, TextAlign::Left);
     EXPECT_GE(one.height(), 30);
-    EXPECT_NEAR(one.width(), 30 + 2 * block("a", 20).width(), 0.1f);
+    EXPECT_NEAR(one.width(), 30 + 2 * makeBlock("a", 20).width(), 0.1f);
     draw([&](Canvas& canvas) { canvas.text(one, {0, 0}); });
-    EXPECT_EQ(at(static_cast<int>(one.width() / 2), static_cast<int>(one.height() / 2)), 0x00ff00u);
+    EXPECT_EQ(colorAt(static_cast<int>(one.width() / 2), static_cast<int>(one.height() / 2)), 0x00ff00u);
     engine::Pictures::unloadPackage("Inline");
 }
 
-TEST_F(DrawingTest, BrokenTextStaysHarmless) {
+TEST_F(DrawingTest, InvalidUtf8IsDrawnWithoutHarm) {
     for (const char* text : {"\xff\xfe", "a\xe6\xa3", "\xc0", "\r\n\t", "\xf0\x9f\x98\x80"}) {
-        const TextBlock one = block(text, 20, 50);
+        const TextBlock one = makeBlock(text, 20, 50);
         draw([&](Canvas& canvas) { canvas.text(one, {0, 0}); });
         for (const TextBlock::Glyph& glyph : one.glyphs()) EXPECT_LT(glyph.byte, static_cast<int>(strlen(text)));
     }
-    // Letters that no font has don't turn the others round.
-    const TextBlock mixed = block("مر Pip", 20);
+    // Characters that no font contains must not reverse the order of the others.
+    const TextBlock mixed = makeBlock("مر Pip", 20);
     EXPECT_TRUE(std::ranges::is_sorted(mixed.glyphs(), {}, &TextBlock::Glyph::byte));
 }
 
-// More characters than the atlas holds: earlier ones of the same frame stay right, and come back later.
-TEST_F(DrawingTest, TheGlyphAtlasStartsAgainWhenItIsFull) {
-    const TextBlock first = block("棋", 40);
+// Draws more characters than the glyph atlas holds. The first one must look right before and after that.
+TEST_F(DrawingTest, AFullGlyphAtlasIsRefilledWithinAFrame) {
+    const TextBlock first = makeBlock("棋", 40);
     draw([&](Canvas& canvas) { canvas.text(first, {0, 0}); });
     const int ink = countLit({0, 0, 50, 50});
     draw([&](Canvas& canvas) {
@@ -168,7 +168,7 @@ TEST_F(DrawingTest, TheGlyphAtlasStartsAgainWhenItIsFull) {
                 many += {static_cast<char>(0xe0 | c >> 12), static_cast<char>(0x80 | (c >> 6 & 63)),
                          static_cast<char>(0x80 | (c & 63))};
             }
-            canvas.text(block(many, 1), {0, 90});
+            canvas.text(makeBlock(many, 1), {0, 90});
         }
         canvas.text(first, {50, 0});
     });

@@ -6,7 +6,7 @@
 #include "engine/scene/screen_image.h"
 #include "engine/scene/sprite.h"
 #include "engine/toolkit/ui.h"
-#include "tests/engine/render/drawing.h"
+#include "tests/engine/render/drawing_test.h"
 
 using engine::Camera;
 using engine::Node;
@@ -19,33 +19,33 @@ class CameraTest : public DrawingTest {
   protected:
     ~CameraTest() override {
         Node::destroyAll();
-        screen(100, 100);
-        engine::Object::releaseDestroyed();
+        setScreenSize(100, 100);
+        engine::Object::freeDestroyed();
     }
-    static void screen(int width, int height) {
+    static void setScreenSize(int width, int height) {
         engine::Device::setResolution(width, height);
         ui::Root::inst().fitScreen();
     }
-    // A square of the scene, as large as a cell of the small test screen, where the camera looks.
-    Sprite* square(uint32_t color, Vec3 at, int order = 0) {
+    // Adds a coloured square of 5 x 5 units to the scene.
+    Sprite* addSquare(uint32_t color, Vec3 at, int order = 0) {
         Node* node = Node::create("square", scene);
         node->setLocalPosition(at);
-        auto* made = node->add<Sprite>(std::make_shared<engine::Picture>(picture({"w"})), order);
-        made->size = {5, 5};
-        made->tint = engine::Color::rgb(color);
-        return made;
+        auto* sprite = node->addBehaviour<Sprite>(std::make_shared<engine::Picture>(makePicture({"w"})), order);
+        sprite->size = {5, 5};
+        sprite->tint = engine::Color::rgb(color);
+        return sprite;
     }
-    uint32_t middle() {
+    uint32_t middleColor() {
         draw([&](engine::Canvas& canvas) { camera->draw(canvas); });
-        return at(50, 50);
+        return colorAt(50, 50);
     }
 
     Node* scene = Node::create("scene");
-    Camera* camera = Node::create("camera", scene)->add<Camera>();
+    Camera* camera = Node::create("camera", scene)->addBehaviour<Camera>();
 };
 
-TEST_F(CameraTest, ShowsTheBoardInTheMiddleOfEveryScreen) {
-    // Lower left and upper right cell.
+TEST_F(CameraTest, CentresTheBoardOnEveryScreen) {
+    // The lower left and the upper right cell of the board.
     const Vec3 first{-5.2f, -10.6f, 25.08f}, last{5.2f, 10.6f, 25.08f};
     const struct {
         int width, height;
@@ -56,23 +56,23 @@ TEST_F(CameraTest, ShowsTheBoardInTheMiddleOfEveryScreen) {
                  {540, 960, {101, 135, 25.08f}, {439, 825, 25.08f}}};
     for (const auto& one : cases) {
         SCOPED_TRACE(std::to_string(one.width) + " x " + std::to_string(one.height));
-        screen(one.width, one.height);
+        setScreenSize(one.width, one.height);
         EXPECT_LT((camera->worldToScreen(first) - one.first).length(), 1);
         EXPECT_LT((camera->worldToScreen(last) - one.last).length(), 1);
-        const Vec3 seen = camera->worldToScreen({3, -4, 20});
-        EXPECT_LT((camera->screenToWorld(seen) - Vec3{3, -4, 20}).length(), 0.001f);
+        const Vec3 onScreen = camera->worldToScreen({3, -4, 20});
+        EXPECT_LT((camera->screenToWorld(onScreen) - Vec3{3, -4, 20}).length(), 0.001f);
     }
-    screen(1080, 1920);
+    setScreenSize(1080, 1920);
     camera->node()->setPosition({1, 2, 3});
     EXPECT_LT((camera->screenToWorld(camera->worldToScreen(last)) - last).length(), 0.001f);
-    // A shake to the right and up.
+    // The view moved to the right and up, as when the board shakes.
     camera->node()->setPosition({});
     camera->viewport = {0.05f, 0.02f, 1, 1};
     EXPECT_LT((camera->worldToScreen(first) - Vec3{202 + 54, 270 + 38.4f, 25.08f}).length(), 1);
 }
 
-TEST_F(CameraTest, TheFirstThatIsOnIsTheMainOne) {
-    auto* second = Node::create("second", scene)->add<Camera>();
+TEST_F(CameraTest, TheFirstEnabledCameraIsTheMainOne) {
+    auto* second = Node::create("second", scene)->addBehaviour<Camera>();
     EXPECT_EQ(Camera::main(), camera);
     camera->node()->setActive(false);
     EXPECT_EQ(Camera::main(), second);
@@ -83,31 +83,31 @@ TEST_F(CameraTest, TheFirstThatIsOnIsTheMainOne) {
     EXPECT_EQ(Camera::main(), nullptr);
 }
 
-TEST_F(CameraTest, DrawsItsOwnTreeByOrderThenDepthThenHeightOnTheScreen) {
-    Sprite* red = square(0xff0000, {0, 0.5f, 24});
-    square(0x00ff00, {0, 0.6f, 24.001f});
-    EXPECT_EQ(middle(), 0xff0000u) << "the lower one lies above, whatever came first";
-    Sprite* blue = square(0x0000ff, {0, 1, 23});
-    EXPECT_EQ(middle(), 0x0000ffu) << "a nearer one lies above those";
+TEST_F(CameraTest, DrawsItsTreeSortedByOrderThenDepthThenHeight) {
+    Sprite* red = addSquare(0xff0000, {0, 0.5f, 24});
+    addSquare(0x00ff00, {0, 0.6f, 24.001f});
+    EXPECT_EQ(middleColor(), 0xff0000u) << "at almost equal depth, the lower sprite must be above";
+    Sprite* blue = addSquare(0x0000ff, {0, 1, 23});
+    EXPECT_EQ(middleColor(), 0x0000ffu) << "a nearer sprite must be above";
     red->sortingOrder = 1;
-    EXPECT_EQ(middle(), 0xff0000u) << "a higher order lies above all";
+    EXPECT_EQ(middleColor(), 0xff0000u) << "a sprite with a higher order must be above all others";
     engine::setSortingOrder(scene, 7);
-    EXPECT_EQ(middle(), 0x0000ffu);
+    EXPECT_EQ(middleColor(), 0x0000ffu);
     blue->node()->setActive(false);
     engine::setSortingOrder(scene, 0);
-    EXPECT_EQ(blue->sortingOrder, 0) << "inactive ones too";
+    EXPECT_EQ(blue->sortingOrder, 0) << "inactive sprites must get the order, too";
     blue->node()->setActive(true);
 
-    // What stands behind the camera, in another tree, or without a picture isn't seen.
+    // Sprites behind the camera, in another tree or without a picture aren't drawn.
     blue->node()->setLocalPosition({0, 0, -24});
     red->picture = nullptr;
-    EXPECT_EQ(middle(), 0x00ff00u);
+    EXPECT_EQ(middleColor(), 0x00ff00u);
     scene->children()[2]->setParent(nullptr);
-    EXPECT_EQ(middle(), 0u);
+    EXPECT_EQ(middleColor(), 0u);
 }
 
-TEST_F(CameraTest, TheSceneLiesBelowTheUi) {
-    square(0xff0000, {0, 0, 24});
+TEST_F(CameraTest, TheUiIsDrawnAboveTheScene) {
+    addSquare(0xff0000, {0, 0, 24});
     ui::Root::start();
     auto* cover = new ui::Graph;
     cover->setSize(960, 1920);
@@ -122,42 +122,42 @@ TEST_F(CameraTest, TheSceneLiesBelowTheUi) {
     EXPECT_EQ(right[0], 255);
 }
 
-TEST_F(CameraTest, DrawsIntoItsTextureAndThatIsShownInTheScene) {
+TEST_F(CameraTest, DrawsIntoItsTextureThatTheSceneCanShow) {
     ui::Root::start();
-    const auto seen = [](int x) {
+    const auto colorAtColumn = [](int x) {
         engine::Loop::frame();
         const std::vector<uint8_t> pixels = engine::Canvas::inst().pixels();
         const uint8_t* at = &pixels[static_cast<size_t>(50 * 100 + x) * 4];
         return static_cast<uint32_t>(at[0] << 16 | at[1] << 8 | at[2]);
     };
-    const Sprite* hero = square(0xff0000, {0, 0, 24});
-    square(0x00ff00, {0, 0, 24}, 1);
-    auto* observer = Node::create("observer", scene)->add<Camera>();
+    const Sprite* hero = addSquare(0xff0000, {0, 0, 24});
+    addSquare(0x00ff00, {0, 0, 24}, 1);
+    auto* observer = Node::create("observer", scene)->addBehaviour<Camera>();
     observer->targetTexture = std::make_shared<engine::RenderTexture>(50, 50);
-    observer->sees = [=](const engine::Renderer& one) { return &one == hero; };
-    EXPECT_EQ(seen(50), 0x00ff00u);
+    observer->rendererFilter = [=](const engine::Renderer& one) { return &one == hero; };
+    EXPECT_EQ(colorAtColumn(50), 0x00ff00u);
 
     Node* shown = Node::create("shown", scene);
     shown->setLocalPosition({0, 0, 24});
-    auto* image = shown->add<engine::ScreenImage>();
+    auto* image = shown->addBehaviour<engine::ScreenImage>();
     image->texture = observer->targetTexture;
     image->size = {100, 100};
     image->sortingOrder = 2;
-    EXPECT_EQ(seen(50), 0xff0000u);
+    EXPECT_EQ(colorAtColumn(50), 0xff0000u);
     camera->viewport = {0.3f, 0, 1, 1};
-    EXPECT_EQ(seen(80), 0xff0000u) << "it shakes with the rest";
-    EXPECT_EQ(seen(50), 0u);
+    EXPECT_EQ(colorAtColumn(80), 0xff0000u) << "the image must move with the camera's viewport";
+    EXPECT_EQ(colorAtColumn(50), 0u);
     camera->viewport = {0, 0, 1, 1};
 
-    // The only camera that is left draws into its texture, and the screen stays empty.
+    // The only enabled camera draws into its texture, so the screen stays empty.
     camera->setEnabled(false);
     EXPECT_EQ(Camera::main(), observer);
-    EXPECT_EQ(seen(50), 0u);
+    EXPECT_EQ(colorAtColumn(50), 0u);
 }
 
-TEST_F(CameraTest, WhatIsInFrontLiesAboveAPanel) {
+TEST_F(CameraTest, SpritesWithAHighOrderAreDrawnAboveAPanel) {
     ui::Root::start();
-    const auto seen = [] {
+    const auto middleOfScreen = [] {
         engine::Loop::frame();
         const std::vector<uint8_t> pixels = engine::Canvas::inst().pixels();
         const uint8_t* at = &pixels[(50 * 100 + 50) * 4];
@@ -167,13 +167,13 @@ TEST_F(CameraTest, WhatIsInFrontLiesAboveAPanel) {
     write("ui/Test/package.xml", R"(<package id="testpack" name="Test"/>)");
     write("ui/Test/Screen.xml",
           R"(<component id="a" size="1080,1920"><graph size="1080,1920" fill="#0000ff"/></component>)");
-    holder->add<ui::Panel>("Test", "Screen");
-    Sprite* blow = square(0xff0000, {0, 0, 24}, engine::Renderer::abovePanels - 1);
-    EXPECT_EQ(seen(), 0x0000ffu);
-    blow->sortingOrder = engine::Renderer::abovePanels;
-    EXPECT_EQ(seen(), 0xff0000u);
+    holder->addBehaviour<ui::Panel>("Test", "Screen");
+    Sprite* effect = addSquare(0xff0000, {0, 0, 24}, engine::Renderer::abovePanels - 1);
+    EXPECT_EQ(middleOfScreen(), 0x0000ffu);
+    effect->sortingOrder = engine::Renderer::abovePanels;
+    EXPECT_EQ(middleOfScreen(), 0xff0000u);
     holder->setActive(false);
-    EXPECT_EQ(seen(), 0xff0000u) << "without a panel it is a part of the scene as any other";
+    EXPECT_EQ(middleOfScreen(), 0xff0000u) << "without a panel, the effect must be drawn with the scene";
     holder->destroy();
 }
 

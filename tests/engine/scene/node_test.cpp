@@ -13,12 +13,13 @@ namespace {
 
 std::string steps;
 
-// Writes down what happens to it.
-struct Witness : engine::Behaviour {
-    explicit Witness(std::string name, std::string fails = {}) : name(std::move(name)), fails(std::move(fails)) {}
+// Records the calls of its methods in `steps`, for example "a.awake ". Throws in the step `failingStep`.
+struct CallRecorder : engine::Behaviour {
+    explicit CallRecorder(std::string name, std::string failingStep = {})
+        : name(std::move(name)), failingStep(std::move(failingStep)) {}
     void note(const std::string& step) {
         steps += name + "." + step + " ";
-        if (step == fails) throw std::runtime_error(name + " fails in " + step);
+        if (step == failingStep) throw std::runtime_error(name + " fails in " + step);
     }
     void awake() override { note("awake"); }
     void start() override { note("start"); }
@@ -28,101 +29,103 @@ struct Witness : engine::Behaviour {
     void onMessage(std::string_view method, std::string_view text) override {
         note(std::string(method) + ":" + std::string(text));
     }
-    Behaviour* copy() const override { return new Witness(name + "'", fails); }
-    std::string name, fails;
+    Behaviour* copy() const override { return new CallRecorder(name + "'", failingStep); }
+    std::string name, failingStep;
 };
 
 class NodeTest : public EngineTest {
   protected:
     NodeTest() { steps.clear(); }
-    static std::string take() { return std::exchange(steps, {}); }
+    static std::string takeSteps() { return std::exchange(steps, {}); }
 };
 
-TEST_F(NodeTest, BehavioursWakeThenStartThenUpdateInTheirOrder) {
+TEST_F(NodeTest, BehavioursAwakeStartAndUpdateInTheirOrder) {
     Node* node = Node::create("node");
-    node->add<Witness>("a");
-    auto* b = Node::create("below", node)->add<Witness>("b");
-    EXPECT_EQ(take(), "a.awake a.on b.awake b.on ");
-    frames(1);
-    EXPECT_EQ(take(), "a.start b.start a.update b.update ");
+    node->addBehaviour<CallRecorder>("a");
+    auto* b = Node::create("below", node)->addBehaviour<CallRecorder>("b");
+    EXPECT_EQ(takeSteps(), "a.awake a.on b.awake b.on ");
+    runFrames(1);
+    EXPECT_EQ(takeSteps(), "a.start b.start a.update b.update ");
     b->setEnabled(false);
-    frames(1);
+    runFrames(1);
     b->setEnabled(true);
-    EXPECT_EQ(take(), "b.off a.update b.on ");
+    EXPECT_EQ(takeSteps(), "b.off a.update b.on ");
     node->setActive(false);
-    frames(1);
+    runFrames(1);
     node->setActive(true);
-    frames(1);
-    EXPECT_EQ(take(), "a.off b.off a.on b.on a.update b.update ");
+    runFrames(1);
+    EXPECT_EQ(takeSteps(), "a.off b.off a.on b.on a.update b.update ");
     node->destroy();
-    EXPECT_EQ(take(), "a.off b.off ");
-    frames(1);
-    EXPECT_EQ(take(), "");
+    EXPECT_EQ(takeSteps(), "a.off b.off ");
+    runFrames(1);
+    EXPECT_EQ(takeSteps(), "");
 }
 
-TEST_F(NodeTest, NothingWakesBeforeItIsFirstActive) {
+TEST_F(NodeTest, BehavioursAwakeWhenTheirNodeIsFirstActive) {
     Node* node = Node::create("node");
     node->setActive(false);
-    auto* a = node->add<Witness>("a");
+    auto* a = node->addBehaviour<CallRecorder>("a");
     a->setEnabled(false);
-    frames(1);
-    EXPECT_EQ(take(), "");
+    runFrames(1);
+    EXPECT_EQ(takeSteps(), "");
     node->setActive(true);
-    frames(1);
-    EXPECT_EQ(take(), "a.awake ") << "a disabled one wakes, no more";
+    runFrames(1);
+    EXPECT_EQ(takeSteps(), "a.awake ") << "a disabled behaviour must only awake";
     a->setEnabled(true);
-    frames(1);
-    EXPECT_EQ(take(), "a.on a.start a.update ");
+    runFrames(1);
+    EXPECT_EQ(takeSteps(), "a.on a.start a.update ");
 }
 
-TEST_F(NodeTest, AnErrorEndsOneStepOfOneBehaviour) {
+TEST_F(NodeTest, AnExceptionInOneBehaviourDoesNotStopTheOthers) {
     for (const char* step : {"awake", "start", "update"}) {
         Node* node = Node::create("node");
-        node->add<Witness>("a", step);
-        node->add<Witness>("b");
-        frames(2);
-        EXPECT_EQ(take(), "a.awake a.on b.awake b.on a.start b.start a.update b.update a.update b.update ") << step;
-        EXPECT_TRUE(logged(std::string("a fails in ") + step));
+        node->addBehaviour<CallRecorder>("a", step);
+        node->addBehaviour<CallRecorder>("b");
+        runFrames(2);
+        EXPECT_EQ(takeSteps(), "a.awake a.on b.awake b.on a.start b.start a.update b.update a.update b.update ")
+            << step;
+        EXPECT_TRUE(hasLogged(std::string("a fails in ") + step));
         node->destroy();
-        take();
+        takeSteps();
     }
 }
 
-TEST_F(NodeTest, MayDestroyItselfAndOthersInItsOwnStep) {
+TEST_F(NodeTest, ABehaviourMayDestroyItsNodeAndOthersInUpdate) {
     struct Bomb : engine::Behaviour {
         explicit Bomb(Node* other) : other(other) {}
         void update() override {
             node()->destroy();
             if (other) other->destroy();
-            Node::create("child", node())->add<Witness>("late");  // comes to nothing
-            node()->add<Witness>("later");
+            Node::create("child", node())
+                ->addBehaviour<CallRecorder>("late");  // never awakes, as its parent is destroyed
+            node()->addBehaviour<CallRecorder>("later");
         }
         Ref<Node> other;
     };
     Node* victim = Node::create("victim");
-    Node::create("bomb")->add<Bomb>(victim);
-    victim->add<Witness>("v");
-    take();
-    frames(3);
-    EXPECT_EQ(take(), "v.start v.off ");
+    Node::create("bomb")->addBehaviour<Bomb>(victim);
+    victim->addBehaviour<CallRecorder>("v");
+    takeSteps();
+    runFrames(3);
+    EXPECT_EQ(takeSteps(), "v.start v.off ");
     EXPECT_TRUE(Node::roots().empty());
 }
 
-TEST_F(NodeTest, CopiesEverythingBelowAndWakesItWhenItStands) {
+TEST_F(NodeTest, ACopyIncludesDescendantsAndAwakesWhenActive) {
     Node* model = Node::create("model");
     model->setActive(false);
-    model->add<Witness>("a");
+    model->addBehaviour<CallRecorder>("a");
     Node* hidden = Node::create("hidden", model);
     hidden->setActive(false);
-    hidden->add<Witness>("h");
-    Node::create("shown", model)->add<Witness>("s")->setEnabled(false);
+    hidden->addBehaviour<CallRecorder>("h");
+    Node::create("shown", model)->addBehaviour<CallRecorder>("s")->setEnabled(false);
     model->setLocalPosition({1, 2, 3});
 
     Node* twin = model->copy(nullptr);
-    EXPECT_FALSE(twin->active()) << "the active flag is copied too";
-    EXPECT_EQ(take(), "");
+    EXPECT_FALSE(twin->active()) << "the copy must be inactive, too";
+    EXPECT_EQ(takeSteps(), "");
     twin->setActive(true);
-    EXPECT_EQ(take(), "a'.awake a'.on s'.awake ");
+    EXPECT_EQ(takeSteps(), "a'.awake a'.on s'.awake ");
     EXPECT_EQ(twin->localPosition(), (Vec3{1, 2, 3}));
     EXPECT_FALSE(twin->child("hidden")->active());
 }
@@ -141,40 +144,40 @@ TEST_F(NodeTest, IsFoundByNameAndPath) {
     for (Node* one : root->withDescendants()) names += one->name() + " ";
     EXPECT_EQ(names, "root a deep b ");
 
-    deep->add<Witness>("w");
-    EXPECT_EQ(root->getInChildren<Witness>(), nullptr);
-    EXPECT_NE(root->getInChildren<Witness>(true), nullptr);
+    deep->addBehaviour<CallRecorder>("w");
+    EXPECT_EQ(root->findInTree<CallRecorder>(), nullptr);
+    EXPECT_NE(root->findInTree<CallRecorder>(true), nullptr);
     deep->setParent(root);
-    EXPECT_EQ(take(), "w.awake w.on ") << "it came under an active parent";
+    EXPECT_EQ(takeSteps(), "w.awake w.on ") << "a behaviour must awake when its node gets an active parent";
     root->setParent(deep);
-    EXPECT_EQ(root->parent(), nullptr) << "no circles";
+    EXPECT_EQ(root->parent(), nullptr) << "a node can't become a child of its descendant";
 }
 
 TEST_F(NodeTest, PassesMessagesToAllItsBehaviours) {
     Node* node = Node::create("node");
     node->sendMessage("nobody");
-    node->add<Witness>("a", "hit:5");
-    node->add<Witness>("b");
-    take();
+    node->addBehaviour<CallRecorder>("a", "hit:5");
+    node->addBehaviour<CallRecorder>("b");
+    takeSteps();
     node->sendMessage("hit", "5");
-    EXPECT_EQ(take(), "a.hit:5 b.hit:5 ");
+    EXPECT_EQ(takeSteps(), "a.hit:5 b.hit:5 ");
 }
 
-TEST_F(NodeTest, IsDestroyedLater) {
+TEST_F(NodeTest, DestroyAfterWaitsForItsDelay) {
     const Ref<Node> node(Node::create("node"));
     node->destroyAfter(0.25);
-    frames(2);
+    runFrames(2);
     EXPECT_TRUE(node);
-    frames(1);
+    runFrames(1);
     EXPECT_FALSE(node);
 }
 
-void expectNear(Vec3 a, Vec3 b, const std::string& what) {
+void expectNear(Vec3 a, Vec3 b, const std::string& label) {
     EXPECT_TRUE((a - b).length() < 1e-3f)
-        << what << ": " << a.x << " " << a.y << " " << a.z << " instead of " << b.x << " " << b.y << " " << b.z;
+        << label << ": " << a.x << " " << a.y << " " << a.z << " instead of " << b.x << " " << b.y << " " << b.z;
 }
 
-TEST_F(NodeTest, StandsWhereItsParentsPutIt) {
+TEST_F(NodeTest, CombinesItsTransformWithThatOfItsParents) {
     Node* parent = Node::create("parent");
     parent->setLocalPosition({10, 0, 0});
     parent->setLocalEuler({0, 0, 90});
@@ -185,7 +188,7 @@ TEST_F(NodeTest, StandsWhereItsParentsPutIt) {
     child->setPosition({10, 4, 6});
     expectNear(child->localPosition(), {2, 0, 3}, "setting the place in the world");
 
-    // x first, then y would differ: z, x, y is the order.
+    // Rotations are applied in the order z, x, y.
     Node* turned = Node::create("turned");
     turned->setLocalEuler({90, 90, 0});
     expectNear(turned->worldMatrix() * Vec3{0, 1, 0}, {1, 0, 0}, "up, turned about x, then y");
@@ -195,12 +198,12 @@ TEST_F(NodeTest, StandsWhereItsParentsPutIt) {
     for (const Vec3 point : {Vec3{3, 4, 5}, {-1, -2, -3}, {0, 5, 0}, {4, 0, 0}}) {
         Node* eye = Node::create("eye", parent);
         eye->lookAt(point);
-        const Vec3 ahead = eye->worldMatrix() * Vec3{0, 0, 1} - eye->position(), way = point - eye->position();
-        expectNear(ahead * (1 / ahead.length()), way * (1 / way.length()), "the way it looks");
+        const Vec3 forward = eye->worldMatrix() * Vec3{0, 0, 1} - eye->position(), direction = point - eye->position();
+        expectNear(forward * (1 / forward.length()), direction * (1 / direction.length()), "the way it looks");
     }
 }
 
-TEST_F(NodeTest, KeepsItsPlaceInTheWorldUnderANewParent) {
+TEST_F(NodeTest, KeepsItsWorldTransformUnderANewParent) {
     for (const Vec3 scale : {Vec3{1, 1, 1}, {2, 3, 4}, {-1, 1, 1}, {1, -2, 1}}) {
         Node* parent = Node::create("parent");
         parent->setLocalPosition({1, 2, 3});

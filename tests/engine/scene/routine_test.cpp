@@ -16,39 +16,39 @@ using engine::Until;
 
 namespace {
 
-// Lives in a coroutine's frame, so its end shows that of the frame.
-struct Ended {
-    std::string& seen;
-    ~Ended() { seen += "ended "; }
+// A local variable of a coroutine. Its destructor shows when the coroutine is freed.
+struct EndRecorder {
+    std::string& events;
+    ~EndRecorder() { events += "ended "; }
 };
 
 class RoutineTest : public EngineTest {
   protected:
-    std::string take() { return std::exchange(seen, {}); }
+    std::string takeEvents() { return std::exchange(events, {}); }
     Routine wait(std::string name, int count) {
-        seen += name + " ";
+        events += name + " ";
         co_await Frames(count);
-        seen += name + "! ";
+        events += name + "! ";
     }
     Routine outer(int count) {
-        const Ended ended{seen};
-        seen += "outer ";
+        const EndRecorder recorder{events};
+        events += "outer ";
         co_await wait("inner", count);
-        seen += "outer! ";
+        events += "outer! ";
     }
     Routine waitFor(RoutineHandle other) {
         co_await other;
-        seen += "waiter! ";
+        events += "waiter! ";
         co_await NextFrame();
-        seen += "waiter!! ";
+        events += "waiter!! ";
     }
-    std::string seen;
+    std::string events;
 };
 
-TEST_F(RoutineTest, EachWaitLastsAsLongAsItSays) {
+TEST_F(RoutineTest, EachKindOfWaitLastsAsLongAsItShould) {
     bool open = false;
     const struct {
-        const char* what;
+        const char* caseName;
         std::function<Routine()> routine;
         int frames;
     } cases[] = {
@@ -72,72 +72,72 @@ TEST_F(RoutineTest, EachWaitLastsAsLongAsItSays) {
         int passed = 0;
         for (; handle.isRunning() && passed < 20; ++passed) {
             open = passed == 3;
-            frames(1);
+            runFrames(1);
         }
-        EXPECT_EQ(passed, one.frames) << one.what;
+        EXPECT_EQ(passed, one.frames) << one.caseName;
     }
 }
 
 TEST_F(RoutineTest, SecondsFollowTheTimeScale) {
     engine::Clock::setTimeScale(0);
     const RoutineHandle handle = startRoutine([]() -> Routine { co_await Seconds(0.15); }());
-    frames(20);
+    runFrames(20);
     EXPECT_TRUE(handle.isRunning());
     engine::Clock::setTimeScale(2);
-    frames(1);
+    runFrames(1);
     EXPECT_FALSE(handle.isRunning());
     engine::Clock::setTimeScale(1);
 }
 
-TEST_F(RoutineTest, OneAwaitedInlineBelongsToItsCaller) {
+TEST_F(RoutineTest, AnAwaitedRoutineIsPartOfItsCaller) {
     startRoutine(outer(2));
-    EXPECT_EQ(take(), "outer inner ") << "it runs at once up to its first wait";
-    frames(2);
-    EXPECT_EQ(take(), "inner! outer! ended ") << "the caller goes on in the same frame";
+    EXPECT_EQ(takeEvents(), "outer inner ") << "a routine must run at once up to its first wait";
+    runFrames(2);
+    EXPECT_EQ(takeEvents(), "inner! outer! ended ") << "the caller must continue in the same frame";
 
     RoutineHandle handle = startRoutine(outer(2));
-    frames(1);
+    runFrames(1);
     handle.stop();
     EXPECT_FALSE(handle.isRunning());
-    frames(3);
-    EXPECT_EQ(take(), "outer inner ended ");
+    runFrames(3);
+    EXPECT_EQ(takeEvents(), "outer inner ended ");
 }
 
-TEST_F(RoutineTest, AWaiterGoesOnWhenTheOtherEndsOrIsStopped) {
+TEST_F(RoutineTest, AwaitingAHandleEndsWhenThatRoutineEndsOrIsStopped) {
     RoutineHandle other = startRoutine(wait("other", 2));
     startRoutine(waitFor(other));
-    frames(2);
-    EXPECT_EQ(take(), "other other! waiter! ");
-    frames(1);
-    EXPECT_EQ(take(), "waiter!! ");
+    runFrames(2);
+    EXPECT_EQ(takeEvents(), "other other! waiter! ");
+    runFrames(1);
+    EXPECT_EQ(takeEvents(), "waiter!! ");
 
     other = startRoutine(wait("other", 9));
     startRoutine(waitFor(other));
-    frames(1);
+    runFrames(1);
     other.stop();
-    EXPECT_EQ(take(), "other waiter! ");
-    frames(1);
+    EXPECT_EQ(takeEvents(), "other waiter! ");
+    runFrames(1);
 
-    take();
+    takeEvents();
     startRoutine(waitFor(other));
-    EXPECT_EQ(take(), "waiter! ") << "one that has ended isn't waited for";
+    EXPECT_EQ(takeEvents(), "waiter! ") << "a routine that has ended must not be waited for";
 }
 
-TEST_F(RoutineTest, EndsWithAnOwnerThatIsNoNode) {
+TEST_F(RoutineTest, EndsWithItsOwnerEvenIfThatIsNoNode) {
     struct Window : engine::Object {};
     auto* window = new Window;
     startRoutine(window, outer(2));
-    engine::after(window, 0.01, [this] { seen += "later "; });
-    EXPECT_EQ(take(), "outer inner ");
+    engine::runAfter(window, 0.01, [this] { events += "later "; });
+    EXPECT_EQ(takeEvents(), "outer inner ");
     window->destroy();
-    frames(5);
-    EXPECT_EQ(take(), "ended ");
+    runFrames(5);
+    EXPECT_EQ(takeEvents(), "ended ");
 }
 
-TEST_F(RoutineTest, EndsWithItsOwner) {
+TEST_F(RoutineTest, EndsWhenItsNodeIsDestroyedOrDeactivated) {
     struct Plain : engine::Behaviour {};
     const struct {
-        const char* what;
+        const char* caseName;
         std::function<void(Node*)> act;
         bool ends;
     } cases[] = {
@@ -145,47 +145,48 @@ TEST_F(RoutineTest, EndsWithItsOwner) {
         {"deactivated", [](Node* node) { node->setActive(false); }, true},
         {"parent deactivated", [](Node* node) { node->parent()->setActive(false); }, true},
         {"parent destroyed", [](Node* node) { node->parent()->destroy(); }, true},
-        {"behaviour disabled", [](Node* node) { node->get<Plain>()->setEnabled(false); }, false},
-        {"all stopped", [](Node* node) { node->get<Plain>()->stopAllRoutines(); }, true},
-        {"stopped by name", [](Node* node) { node->get<Plain>()->stopRoutine("work"); }, true},
-        {"another name stopped", [](Node* node) { node->get<Plain>()->stopRoutine("play"); }, false},
+        {"behaviour disabled", [](Node* node) { node->getBehaviour<Plain>()->setEnabled(false); }, false},
+        {"all stopped", [](Node* node) { node->getBehaviour<Plain>()->stopAllRoutines(); }, true},
+        {"stopped by name", [](Node* node) { node->getBehaviour<Plain>()->stopRoutine("work"); }, true},
+        {"another name stopped", [](Node* node) { node->getBehaviour<Plain>()->stopRoutine("play"); }, false},
     };
     for (const auto& one : cases) {
         Node* node = Node::create("node", Node::create("parent"));
-        auto* behaviour = node->add<Plain>();
-        // Both belong to the object: neither may run on because the other one ended.
+        auto* behaviour = node->addBehaviour<Plain>();
+        // Both routines belong to the node, and the second waits for the first. When the node goes, the second must end
+        // instead of continuing because the first has ended.
         const RoutineHandle first = behaviour->startRoutine(outer(1), "work");
         const RoutineHandle second = behaviour->startRoutine(waitFor(first), "work");
         one.act(node);
-        EXPECT_EQ(first.isRunning(), !one.ends) << one.what;
-        EXPECT_EQ(second.isRunning(), !one.ends) << one.what;
-        frames(2);
-        EXPECT_EQ(take(), one.ends ? "outer inner ended " : "outer inner inner! outer! ended waiter! waiter!! ")
-            << one.what;
+        EXPECT_EQ(first.isRunning(), !one.ends) << one.caseName;
+        EXPECT_EQ(second.isRunning(), !one.ends) << one.caseName;
+        runFrames(2);
+        EXPECT_EQ(takeEvents(), one.ends ? "outer inner ended " : "outer inner inner! outer! ended waiter! waiter!! ")
+            << one.caseName;
     }
     Node* inactive = Node::create("node");
     inactive->setActive(false);
     EXPECT_FALSE(startRoutine(inactive, outer(1)).isRunning());
 }
 
-TEST_F(RoutineTest, StoppedWhileItRunsItGoesOnToItsNextWait) {
+TEST_F(RoutineTest, ARoutineThatStopsItselfRunsUntilItsNextWait) {
     RoutineHandle self;
     const auto work = [&]() -> Routine {
-        const Ended ended{seen};
+        const EndRecorder recorder{events};
         co_await NextFrame();
         self.stop();
-        seen += "after ";
+        events += "after ";
         co_await wait("inner", 1);
-        seen += "never ";
+        events += "never ";
     };
     self = startRoutine(work());
-    frames(3);
-    EXPECT_EQ(take(), "after ended ");
+    runFrames(3);
+    EXPECT_EQ(takeEvents(), "after ended ");
 }
 
-TEST_F(RoutineTest, AnErrorEndsItAndNothingElse) {
+TEST_F(RoutineTest, AnExceptionEndsOnlyThatRoutine) {
     const struct {
-        const char* what;
+        const char* caseName;
         std::function<Routine()> routine;
     } cases[] = {
         {"at once",
@@ -209,20 +210,20 @@ TEST_F(RoutineTest, AnErrorEndsItAndNothingElse) {
         log.clear();
         const RoutineHandle broken = startRoutine(one.routine());
         startRoutine(waitFor(broken));
-        frames(2);
-        EXPECT_FALSE(broken.isRunning()) << one.what;
-        EXPECT_EQ(take().substr(0, 8), "waiter! ") << one.what;
-        EXPECT_TRUE(logged(std::string("broken ") + one.what));
+        runFrames(2);
+        EXPECT_FALSE(broken.isRunning()) << one.caseName;
+        EXPECT_EQ(takeEvents().substr(0, 8), "waiter! ") << one.caseName;
+        EXPECT_TRUE(hasLogged(std::string("broken ") + one.caseName));
     }
 }
 
-TEST_F(RoutineTest, ASingleStepRunsLaterOrIsCalledOff) {
-    engine::after(0.2, [&] { seen += "seconds "; });
-    engine::afterFrames(1, [&] { seen += "frame "; });
-    engine::after(0.1, [&] { seen += "never "; }).stop();
-    EXPECT_EQ(take(), "");
-    frames(4);
-    EXPECT_EQ(take(), "frame seconds ");
+TEST_F(RoutineTest, RunAfterCallsAFunctionLaterUnlessItIsStopped) {
+    engine::runAfter(0.2, [&] { events += "seconds "; });
+    engine::runAfterFrames(1, [&] { events += "frame "; });
+    engine::runAfter(0.1, [&] { events += "never "; }).stop();
+    EXPECT_EQ(takeEvents(), "");
+    runFrames(4);
+    EXPECT_EQ(takeEvents(), "frame seconds ");
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ namespace {
 class TweenTest : public EngineTest {
   protected:
     ~TweenTest() override { Tween::killAll(nullptr); }
-    std::string seen;
+    std::string events;
 };
 
 TEST_F(TweenTest, RunsAfterItsDelayAndCompletesOnce) {
@@ -22,20 +22,20 @@ TEST_F(TweenTest, RunsAfterItsDelayAndCompletesOnce) {
     Tween::value(nullptr, 10, 20, 0.4, [&](float value) { values.push_back(value); })
         ->ease(Ease::Linear)
         ->delay(0.15)
-        ->onComplete([&] { seen += "done "; });
-    frames(1);
+        ->onComplete([&] { events += "done "; });
+    runFrames(1);
     EXPECT_TRUE(values.empty());
-    frames(8);
+    runFrames(8);
     ASSERT_EQ(values.size(), 5u);
     EXPECT_NEAR(values.front(), 11.25f, 1e-3);
     EXPECT_EQ(values.back(), 20);
-    EXPECT_EQ(seen, "done ");
+    EXPECT_EQ(events, "done ");
     EXPECT_EQ(Tween::runningCount(), 0);
 }
 
-TEST_F(TweenTest, KilledOrWithoutItsTargetItEndsSilently) {
+TEST_F(TweenTest, NeverCompletesIfItOrItsTargetIsRemoved) {
     const struct {
-        const char* what;
+        const char* caseName;
         std::function<void(Node*, Tween*)> act;
         bool completes;
     } cases[] = {
@@ -48,30 +48,30 @@ TEST_F(TweenTest, KilledOrWithoutItsTargetItEndsSilently) {
     };
     for (const auto& one : cases) {
         Node* node = Node::create("node");
-        seen.clear();
-        Tween* tween = Tween::moveLocalTo(node, {1, 0, 0}, 0.3)->onComplete([&] { seen += "done "; });
-        frames(1);
+        events.clear();
+        Tween* tween = Tween::moveLocalTo(node, {1, 0, 0}, 0.3)->onComplete([&] { events += "done "; });
+        runFrames(1);
         one.act(node, tween);
-        frames(4);
-        EXPECT_EQ(seen, one.completes ? "done " : "") << one.what;
-        EXPECT_EQ(Tween::runningCount(), 0) << one.what;
+        runFrames(4);
+        EXPECT_EQ(events, one.completes ? "done " : "") << one.caseName;
+        EXPECT_EQ(Tween::runningCount(), 0) << one.caseName;
     }
 }
 
-TEST_F(TweenTest, TwoOfOnePropertyBothCompleteAndTheLaterOneWritesLast) {
+TEST_F(TweenTest, TwoTweensOfOnePropertyBothCompleteAndTheLaterOneWins) {
     Node* node = Node::create("node");
     for (const float x : {5.f, 7.f})
-        Tween::moveLocalTo(node, {x, 0, 0}, 0.2)->onComplete([this, x] { seen += std::to_string(int(x)) + " "; });
-    frames(3);
-    EXPECT_EQ(seen, "5 7 ");
+        Tween::moveLocalTo(node, {x, 0, 0}, 0.2)->onComplete([this, x] { events += std::to_string(int(x)) + " "; });
+    runFrames(3);
+    EXPECT_EQ(events, "5 7 ");
     EXPECT_EQ(node->localPosition().x, 7);
 }
 
-TEST_F(TweenTest, LeadsANodeToItsGoal) {
+TEST_F(TweenTest, MovesScalesAndTurnsANodeToItsGoal) {
     Node* parent = Node::create("parent");
     parent->setLocalPosition({100, 0, 0});
     const struct {
-        const char* what;
+        const char* caseName;
         std::function<Tween*(Node*)> begin;
         std::function<Vec3(Node*)> read;
         Vec3 half, goal;
@@ -121,28 +121,28 @@ TEST_F(TweenTest, LeadsANodeToItsGoal) {
     for (const auto& one : cases) {
         Node* node = Node::create("node", parent);
         one.begin(node)->ease(Ease::Linear);
-        frames(1);
-        EXPECT_LT((one.read(node) - one.half).length(), 1e-3f) << one.what;
-        frames(2);
-        EXPECT_LT((one.read(node) - one.goal).length(), 1e-3f) << one.what;
+        runFrames(1);
+        EXPECT_LT((one.read(node) - one.half).length(), 1e-3f) << one.caseName;
+        runFrames(2);
+        EXPECT_LT((one.read(node) - one.goal).length(), 1e-3f) << one.caseName;
     }
 }
 
-TEST_F(TweenTest, CurvesBeginAndEndWhereTheyShould) {
+TEST_F(TweenTest, EasingCurvesBeginAt0AndEndAt1) {
     for (int i = 0; i <= static_cast<int>(Ease::ElasticOut); ++i) {
         EXPECT_NEAR(engine::ease(static_cast<Ease>(i), 0), 0, 1e-3) << i;
         EXPECT_NEAR(engine::ease(static_cast<Ease>(i), 1), 1, 1e-3) << i;
     }
     EXPECT_NEAR(engine::ease(Ease::QuadOut, 0.5f), 0.75f, 1e-4);
-    EXPECT_GT(engine::ease(Ease::OutBack, 0.8f), 1) << "it overshoots";
+    EXPECT_GT(engine::ease(Ease::OutBack, 0.8f), 1) << "this curve must go beyond 1";
 }
 
-TEST_F(TweenTest, AnErrorEndsOneTween) {
+TEST_F(TweenTest, AnExceptionEndsOnlyThatTween) {
     Tween::run(nullptr, 1, [](float) { throw std::runtime_error("a broken step"); });
-    Tween::run(nullptr, 0.2, [](float) {})->onComplete([&] { seen += "done"; });
-    frames(3);
-    EXPECT_EQ(seen, "done");
-    EXPECT_TRUE(logged("a broken step"));
+    Tween::run(nullptr, 0.2, [](float) {})->onComplete([&] { events += "done"; });
+    runFrames(3);
+    EXPECT_EQ(events, "done");
+    EXPECT_TRUE(hasLogged("a broken step"));
     EXPECT_EQ(Tween::runningCount(), 0);
 }
 

@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-// Outside the unnamed namespace: scripts know them by plain names.
+// Not in the unnamed namespace, because scripts use these names without a namespace.
 enum class ScriptedCoin { Copper = 1, Silver };
 struct ScriptedPrice {
     int itemId = 0;
@@ -41,7 +41,7 @@ OFFER_FIELD(ScriptedShop::next);
 
 struct ScriptedMath {
     static int twice(int value) { return value * 2; }
-    // Works for a twentieth of a second.
+    // Uses 0.05 s of processor time.
     static void slowly() {
         for (const std::clock_t begin = std::clock(); std::clock() < begin + CLOCKS_PER_SEC / 20;) continue;
     }
@@ -56,8 +56,8 @@ namespace {
 
 class ScriptTest : public EngineTest {
   protected:
-    // The first line of what went wrong; empty when nothing did.
-    std::string fault(const std::string& text) {
+    // Runs a script. Returns the first line of its error message, or an empty text.
+    std::string errorOf(const std::string& text) {
         try {
             script.run(text, "test");
         } catch (const ScriptError& error) {
@@ -78,13 +78,13 @@ class ScriptTest : public EngineTest {
     }};
 };
 
-class Harm : public ScriptTest, public testing::WithParamInterface<const char*> {};
+class HarmfulScript : public ScriptTest, public testing::WithParamInterface<const char*> {};
 
-TEST_P(Harm, IsRefused) {
-    EXPECT_NE(fault(GetParam()), "");
-    EXPECT_EQ(fault("ok = 1 + 1"), "") << "the environment goes on";
+TEST_P(HarmfulScript, IsRefused) {
+    EXPECT_NE(errorOf(GetParam()), "");
+    EXPECT_EQ(errorOf("ok = 1 + 1"), "") << "scripts must still run after an error";
 }
-INSTANTIATE_TEST_SUITE_P(Script, Harm,
+INSTANTIATE_TEST_SUITE_P(Script, HarmfulScript,
                          testing::Values("io.open('/etc/passwd')", "os.execute('true')", "os.remove('x')",
                                          "package.loadlib('libc.so.6', 'system')", "debug.getregistry()",
                                          "dofile('/etc/passwd')", "string.dump(print)", "assert(load('\\27Lua'))",
@@ -96,16 +96,16 @@ INSTANTIATE_TEST_SUITE_P(Script, Harm,
                                          "local t = {} while true do t[#t + 1] = {} end",
                                          "local function f() return f() + 1 end f()", "local s = (", "error({})"));
 
-class Endless : public ScriptTest, public testing::WithParamInterface<const char*> {};
+class EndlessScript : public ScriptTest, public testing::WithParamInterface<const char*> {};
 
-TEST_P(Endless, IsStopped) {
-    const std::clock_t begin = std::clock();  // of this process alone: others may be busy beside it
-    EXPECT_NE(fault(GetParam()).find("without end"), std::string::npos);
+TEST_P(EndlessScript, IsStopped) {
+    const std::clock_t begin = std::clock();  // processor time, as other programs may be busy meanwhile
+    EXPECT_NE(errorOf(GetParam()).find("without end"), std::string::npos);
     EXPECT_LT(std::clock() - begin, 30 * CLOCKS_PER_SEC);
-    EXPECT_EQ(fault("for i = 1, 1e6 do end"), "") << "the next one has its own time";
+    EXPECT_EQ(errorOf("for i = 1, 1e6 do end"), "") << "the next script must have its full time";
 }
 INSTANTIATE_TEST_SUITE_P(
-    Script, Endless,
+    Script, EndlessScript,
     testing::Values(
         "while true do end", "while true do pcall(function() while true do end end) end",
         "coroutine.wrap(function() while true do end end)()", "while true do ScriptedMath.twice(1) end",
@@ -118,32 +118,33 @@ INSTANTIATE_TEST_SUITE_P(
         "coroutine.wrap(function() local x <close> = last while true do end end)()",
         "table.insert(setmetatable({}, {__len = function() return 1 << 60 end}), 1, 0)"));
 
-// What the game makes for a script counts, too. The sanitizers' memory can't be weighed.
+// Memory that the game allocates for a script counts, too. The address sanitizer hides how much memory is in use, so
+// this test is left out with it.
 #ifndef __SANITIZE_ADDRESS__
-TEST_F(ScriptTest, CantHaveTheGameTakeAllMemory) {
-    EXPECT_NE(fault("for i = 1, 1000 do ScriptedMath.hold() end").find("too much memory"), std::string::npos);
+TEST_F(ScriptTest, CannotMakeTheGameAllocateTooMuch) {
+    EXPECT_NE(errorOf("for i = 1, 1000 do ScriptedMath.hold() end").find("too much memory"), std::string::npos);
     ScriptedMath::held.clear();
-    EXPECT_EQ(fault("for i = 1, 10 do ScriptedMath.hold() end"), "");
+    EXPECT_EQ(errorOf("for i = 1, 10 do ScriptedMath.hold() end"), "");
     ScriptedMath::held.clear();
 }
 #endif
 
-// What a search gives, its results set apart by spaces; or what it says is wrong.
+// A call that searches `s`, "to be, or not to be", and its results, separated by spaces, or its error message.
 struct Pattern {
     const char* search;
     const char* result;
 };
-class Patterns : public ScriptTest, public testing::WithParamInterface<Pattern> {};
+class PatternSearch : public ScriptTest, public testing::WithParamInterface<Pattern> {};
 
-TEST_P(Patterns, AreFound) {
-    const std::string wrong =
-        fault(std::string("local s = 'to be, or not to be' local r = table.pack(") + GetParam().search +
-              ") for i = 1, r.n do r[i] = tostring(r[i]) end result = table.concat(r, ' ')");
-    EXPECT_EQ(wrong.empty() ? result<std::string>("result") : wrong.substr(wrong.find(' ') + 1), GetParam().result)
+TEST_P(PatternSearch, GivesItsResultOrError) {
+    const std::string error =
+        errorOf(std::string("local s = 'to be, or not to be' local r = table.pack(") + GetParam().search +
+                ") for i = 1, r.n do r[i] = tostring(r[i]) end result = table.concat(r, ' ')");
+    EXPECT_EQ(error.empty() ? result<std::string>("result") : error.substr(error.find(' ') + 1), GetParam().result)
         << GetParam().search;
 }
 INSTANTIATE_TEST_SUITE_P(
-    Script, Patterns,
+    Script, PatternSearch,
     testing::Values(
         Pattern{"s:find('be')", "4 5"}, Pattern{"s:find('be', -3)", "18 19"}, Pattern{"s:find('', 99)", "nil"},
         Pattern{"s:find('.', 1, true)", "nil"}, Pattern{"('a.b'):find('.', 1, true)", "2 2"},
@@ -164,8 +165,8 @@ INSTANTIATE_TEST_SUITE_P(
         Pattern{"s:gsub('t', '%2')", "invalid capture index %2"}, Pattern{"s:find(('a?'):rep(250))", "1 0"},
         Pattern{"('a'):rep(250):find(('a?'):rep(250))", "pattern too complex"}));
 
-TEST_F(ScriptTest, ListsAreChangedAndSorted) {
-    EXPECT_EQ(fault(R"(
+TEST_F(ScriptTest, TableFunctionsChangeAndSortLists) {
+    EXPECT_EQ(errorOf(R"(
         local t = {3, 1, 2}
         table.insert(t, 5) table.insert(t, 1, 4)
         assert(table.concat(t, ' ') == '4 3 1 2 5')
@@ -179,25 +180,25 @@ TEST_F(ScriptTest, ListsAreChangedAndSorted) {
               "");
 }
 
-TEST_F(ScriptTest, CallsWhatIsOffered) {
+TEST_F(ScriptTest, CallsOfferedMethods) {
     auto* shop = new ScriptedShop;
     script.run("function try(s) shop = s; s:sell(2); sold = s:sell(ScriptedMath.twice(2)) end", "test");
     script.global("try").call(shop);
     EXPECT_EQ(result<int>("sold"), 6);
-    EXPECT_NE(fault("shop:sell('two')").find("argument 2: a string stands where a whole number"), std::string::npos);
-    EXPECT_NE(fault("shop:sell(1 << 40)"), "") << "too large for the parameter";
-    EXPECT_NE(fault("shop:sell(1, 2, 3)"), "");
-    EXPECT_NE(fault("shop.sell({}, 2)"), "");
-    EXPECT_NE(fault("shop:sel(1)").find("has no sel"), std::string::npos);
-    EXPECT_NE(fault("shop:fail()").find("the shop is closed"), std::string::npos);
-    EXPECT_EQ(fault("ok = not pcall(shop.fail, shop)"), "");
+    EXPECT_NE(errorOf("shop:sell('two')").find("argument 2: a string stands where a whole number"), std::string::npos);
+    EXPECT_NE(errorOf("shop:sell(1 << 40)"), "") << "too large for the parameter";
+    EXPECT_NE(errorOf("shop:sell(1, 2, 3)"), "");
+    EXPECT_NE(errorOf("shop.sell({}, 2)"), "");
+    EXPECT_NE(errorOf("shop:sel(1)").find("has no sel"), std::string::npos);
+    EXPECT_NE(errorOf("shop:fail()").find("the shop is closed"), std::string::npos);
+    EXPECT_EQ(errorOf("ok = not pcall(shop.fail, shop)"), "");
     EXPECT_TRUE(result<bool>("ok"));
 
     shop->destroy();
-    EXPECT_NE(fault("shop:sell(1)").find("gone"), std::string::npos);
+    EXPECT_NE(errorOf("shop:sell(1)").find("gone"), std::string::npos);
 }
 
-TEST_F(ScriptTest, ReadsAndSetsFields) {
+TEST_F(ScriptTest, ReadsAndSetsOfferedFields) {
     auto* shop = new ScriptedShop;
     script.run("function try(s) shop = s; s.sold = s.sold + 3; s.next = s; same = s.next == s; s.next = nil end",
                "test");
@@ -205,10 +206,10 @@ TEST_F(ScriptTest, ReadsAndSetsFields) {
     EXPECT_EQ(shop->sold, 3);
     EXPECT_TRUE(result<bool>("same"));
     EXPECT_FALSE(shop->next);
-    EXPECT_NE(fault("shop.sold = 'many'").find("a string stands where a whole number"), std::string::npos);
-    EXPECT_NE(fault("shop.sell = 5").find("can't be set"), std::string::npos);
+    EXPECT_NE(errorOf("shop.sold = 'many'").find("a string stands where a whole number"), std::string::npos);
+    EXPECT_NE(errorOf("shop.sell = 5").find("can't be set"), std::string::npos);
     shop->destroy();
-    EXPECT_NE(fault("shop.sold = 5").find("gone"), std::string::npos);
+    EXPECT_NE(errorOf("shop.sold = 5").find("gone"), std::string::npos);
 }
 
 TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
@@ -228,15 +229,15 @@ TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
     EXPECT_EQ(result<std::string>("text"), "dear72");
     EXPECT_EQ(result<std::string>("cheap"), "cheap");
     EXPECT_EQ(shop->price.steps, (std::vector<int>{4, 5, 6}));
-    EXPECT_EQ(result<int>("coin"), 1) << "to scripts an enum is its number";
+    EXPECT_EQ(result<int>("coin"), 1) << "scripts must get an enum as a number";
     EXPECT_EQ(shop->price.coin, ScriptedCoin::Silver);
-    // What belonged to the call went with it; what was made for the script is the script's.
-    EXPECT_NE(fault("print(kept.text)").find("gone"), std::string::npos);
-    EXPECT_EQ(fault("assert(prices[1].text == 'fair')"), "");
+    // A reference that a method returned is invalid after the call. A returned copy belongs to the script.
+    EXPECT_NE(errorOf("print(kept.text)").find("gone"), std::string::npos);
+    EXPECT_EQ(errorOf("assert(prices[1].text == 'fair')"), "");
     shop->destroy();
 }
 
-TEST_F(ScriptTest, CallbacksOutliveNothing) {
+TEST_F(ScriptTest, CallbacksEndAfterAnEndlessRunAndWithTheirScript) {
     auto* shop = new ScriptedShop;
     script.run(
         "function try(s) s:onSale(function(count) heard = count; if count > 5 then error('too many') end end) end",
@@ -253,7 +254,8 @@ TEST_F(ScriptTest, CallbacksOutliveNothing) {
     log.clear();
     const auto begin = std::chrono::steady_clock::now();
     shop->sale(1);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500)) << "it isn't tried again";
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500))
+        << "a listener that was stopped must not be called again";
     {
         Script shortLived{[](const std::string&) { return std::nullopt; }};
         shortLived.run("function try(s) s:onSale(function() end) end", "test");
@@ -268,8 +270,8 @@ TEST_F(ScriptTest, ModulesAreLoadedOnce) {
     script.run("require 'a.b' name = require('a.b').name", "test");
     EXPECT_EQ(result<int>("runs"), 1);
     EXPECT_EQ(result<std::string>("name"), "a.b");
-    EXPECT_NE(fault("require 'bad'").find("bad:1:"), std::string::npos);
-    EXPECT_NE(fault("require '../secret'").find("there is no module"), std::string::npos);
+    EXPECT_NE(errorOf("require 'bad'").find("bad:1:"), std::string::npos);
+    EXPECT_NE(errorOf("require '../secret'").find("there is no module"), std::string::npos);
 
     const ScriptValue own = script.makeEnvironment();
     own.set("self", 5);

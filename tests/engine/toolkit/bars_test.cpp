@@ -1,17 +1,17 @@
-#include "tests/engine/toolkit/content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 class BarsTest : public ToolkitTest {
   protected:
     template <class T>
-    T* bar(const std::string& attributes, const std::string& children, const std::string& place = {}) {
+    T* makeBar(const std::string& attributes, const std::string& children, const std::string& barAttributes = {}) {
         write("Bar", "<component id=\"bar1\" " + attributes + ">" + children + "</component>");
         return build("<component id=\"hold\" size=\"900,900\"><progressbar name=\"bar\" component=\"Test/Bar\" " +
-                     place + "/></component>")
+                     barAttributes + "/></component>")
             ->template child<T>("bar");
     }
 };
 
-TEST_F(BarsTest, FillTheirShare) {
+TEST_F(BarsTest, ABarsLengthShowsItsValue) {
     const struct {
         const char *attributes, *bar;
         double value;
@@ -26,42 +26,43 @@ TEST_F(BarsTest, FillTheirShare) {
         {"reverse=\"yes\"", "bar_v", 40, {10, 5, 400, 12}, "40%"},
     };
     for (const auto& one : cases) {
-        auto* shown = bar<ui::ProgressBar>(std::string(R"(kind="progressbar" size="420,40" )") + one.attributes,
-                                           std::string("<graph name=\"") + one.bar +
-                                               R"(" at="10,5" size="400,30"/><text name="title" size="420,40"/>)");
-        shown->setValue(one.value);
-        const ui::Widget* part = shown->child(one.bar);
+        auto* bar = makeBar<ui::ProgressBar>(std::string(R"(kind="progressbar" size="420,40" )") + one.attributes,
+                                             std::string("<graph name=\"") + one.bar +
+                                                 R"(" at="10,5" size="400,30"/><text name="title" size="420,40"/>)");
+        bar->setValue(one.value);
+        const ui::Widget* part = bar->child(one.bar);
         EXPECT_EQ((engine::Rect{part->x(), part->y(), part->width(), part->height()}), one.filled)
             << one.bar << one.attributes;
-        EXPECT_EQ(shown->text(), one.title);
+        EXPECT_EQ(bar->text(), one.title);
     }
 }
 
-TEST_F(BarsTest, SettingAValueStopsItsWay) {
-    auto* shown = bar<ui::ProgressBar>(R"(kind="progressbar" size="420,40")", R"(<graph name="bar" size="400,30"/>)",
-                                       R"(max="200" value="0")");
+TEST_F(BarsTest, SettingAValueStopsItsAnimation) {
+    auto* bar = makeBar<ui::ProgressBar>(R"(kind="progressbar" size="420,40")", R"(<graph name="bar" size="400,30"/>)",
+                                         R"(max="200" value="0")");
     double last = -1;
     bool done = false;
-    shown->tweenValue(
+    bar->tweenValue(
         100, 0.4, [&](double value) { last = value; }, [&] { done = true; });
-    frames(10);
+    runFrames(10);
     EXPECT_NEAR(last, 50, 6);
-    EXPECT_EQ(last, shown->shownValue());
-    shown->tweenValue(0, 0.4);
-    EXPECT_NEAR(shown->shownValue(), last, 0.01) << "the next one starts from what is shown";
-    shown->setValue(150);
-    frames(40);
-    EXPECT_EQ(shown->shownValue(), 150);
+    EXPECT_EQ(last, bar->shownValue());
+    bar->tweenValue(0, 0.4);
+    EXPECT_NEAR(bar->shownValue(), last, 0.01) << "a new tween must start from the shown value";
+    bar->setValue(150);
+    runFrames(40);
+    EXPECT_EQ(bar->shownValue(), 150);
     EXPECT_FALSE(done);
-    EXPECT_EQ(shown->child("bar")->width(), 300);
-    shown->setWidth(220);
-    EXPECT_EQ(shown->child("bar")->width(), 150);
+    EXPECT_EQ(bar->child("bar")->width(), 300);
+    bar->setWidth(220);
+    EXPECT_EQ(bar->child("bar")->width(), 150);
 }
 
-TEST_F(BarsTest, ASlidersGripStandsAtItsValue) {
-    auto* slider = bar<ui::Slider>(R"(kind="slider" size="420,40")",
-                                   R"(<graph name="bar" at="10,0" size="400,30"/><graph name="grip" size="20,40"/>)",
-                                   R"(min="50" max="150" value="75")");
+TEST_F(BarsTest, ASlidersGripIsAtItsValue) {
+    auto* slider =
+        makeBar<ui::Slider>(R"(kind="slider" size="420,40")",
+                            R"(<graph name="bar" at="10,0" size="400,30"/><graph name="grip" size="20,40"/>)",
+                            R"(min="50" max="150" value="75")");
     EXPECT_EQ(slider->child("grip")->x(), 100);
     slider->setValue(900);
     EXPECT_EQ(slider->value(), 900);

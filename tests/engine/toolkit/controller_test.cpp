@@ -1,10 +1,10 @@
-#include "content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 namespace {
 
 using ControllerTest = ToolkitTest;
 
-TEST_F(ControllerTest, TellsOnlyOfRealChangesInsideTheCall) {
+TEST_F(ControllerTest, RaisesOnChangedOnceForEachRealChange) {
     ui::Component* thing =
         build(R"(<component id="a" size="10,10"><controller name="c" pages="low,high,top"/></component>)");
     ui::Controller* controller = thing->controller("c");
@@ -28,7 +28,7 @@ TEST_F(ControllerTest, TellsOnlyOfRealChangesInsideTheCall) {
     EXPECT_EQ(controller->previousIndex(), 2);
 }
 
-TEST_F(ControllerTest, APageChangesWhatItSaysAndGivesItBack) {
+TEST_F(ControllerTest, APageSetsPropertiesAndRestoresThemWhenLeft) {
     ui::Component* thing = build(R"(
         <component id="a" size="500,500">
           <controller name="c" pages="0,1,2"/><controller name="d" pages="0,1" page="1"/>
@@ -67,27 +67,27 @@ TEST_F(ControllerTest, APageChangesWhatItSaysAndGivesItBack) {
     EXPECT_FALSE(both->shown());
 }
 
-TEST_F(ControllerTest, AGlideEndsOnThePageAlsoWhenTurnedBackHalfway) {
+TEST_F(ControllerTest, AnAnimatedPageChangeCanBeReversedHalfway) {
     ui::Component* thing = build(R"(
         <component id="a" size="500,500"><controller name="c" pages="0,1"/>
           <graph name="g" at="0,0" size="1,1"><page of="c" is="1" at="100,0" tween="0.2"/></graph></component>)");
     ui::Controller* c = thing->controller("c");
     ui::Widget* g = thing->child("g");
     c->setSelectedIndex(1);
-    frames(5);
+    runFrames(5);
     EXPECT_GT(g->x(), 0);
     EXPECT_LT(g->x(), 100);
     c->setSelectedIndex(0);
-    frames(3);
+    runFrames(3);
     c->setSelectedIndex(1);
-    frames(20);
+    runFrames(20);
     EXPECT_EQ(g->x(), 100);
     c->setSelectedIndex(0);
-    frames(20);
+    runFrames(20);
     EXPECT_EQ(g->x(), 0);
 }
 
-TEST_F(ControllerTest, ALinkedButtonTurnsThePageBeforeItsOwnHandlersRun) {
+TEST_F(ControllerTest, ALinkedButtonSelectsItsPageBeforeItsHandlersRun) {
     write("Tab", R"(<component id="t" kind="button" mode="radio" size="100,100">
         <controller name="button" pages="up,down"/></component>)");
     ui::Component* thing = build(R"(
@@ -96,11 +96,11 @@ TEST_F(ControllerTest, ALinkedButtonTurnsThePageBeforeItsOwnHandlersRun) {
           <button name="two" component="Test/Tab" at="100,0" linked="tab: 1"/></component>)");
     ui::Controller* tab = thing->controller("tab");
     auto *one = thing->child<ui::Button>("one"), *two = thing->child<ui::Button>("two");
-    int seen = -1;
-    two->onClick.set([&] { seen = tab->selectedIndex(); });
+    int pageInHandler = -1;
+    two->onClick.set([&] { pageInHandler = tab->selectedIndex(); });
     EXPECT_TRUE(one->selected());
     tapAt(150, 50);
-    EXPECT_EQ(seen, 1);
+    EXPECT_EQ(pageInHandler, 1);
     EXPECT_FALSE(one->selected());
     EXPECT_TRUE(two->selected());
     EXPECT_EQ(two->controller("button")->selectedIndex(), 1);
@@ -109,7 +109,7 @@ TEST_F(ControllerTest, ALinkedButtonTurnsThePageBeforeItsOwnHandlersRun) {
     EXPECT_EQ(two->controller("button")->selectedIndex(), 0);
 }
 
-TEST_F(ControllerTest, OfTwoPagesTheSecondIsOn) {
+TEST_F(ControllerTest, ASwitchIsOnWhileItsSecondPageIsSelected) {
     enum class Look : bool { plain, golden };
     ui::Component* thing =
         build(R"(<component id="a" size="10,10"><controller name="c" pages="plain,golden"/></component>)");
@@ -119,7 +119,7 @@ TEST_F(ControllerTest, OfTwoPagesTheSecondIsOn) {
     EXPECT_TRUE(look.shows(Look::golden) && any.isOn());
     look.show(Look::plain);
     EXPECT_FALSE(any.isOn());
-    static_assert(!ui::Switch<ui::List::Lines>::isOnOff);
+    static_assert(!ui::Switch<ui::List::Arrangement>::isOnOff);
 }
 
 }  // namespace

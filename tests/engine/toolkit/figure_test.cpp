@@ -1,10 +1,10 @@
 #include "engine/toolkit/figure.h"
 
-#include "content.h"
 #include "engine/render/canvas.h"
 #include "engine/scene/node.h"
 #include "engine/scene/renderer.h"
 #include "engine/scene/templates.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 using engine::Animator;
 using engine::Figure;
@@ -29,16 +29,16 @@ const char* const hero = R"(
 
 class FigureTest : public ToolkitTest {
   protected:
-    struct Witness : engine::Behaviour {
-        void onMessage(std::string_view method, std::string_view) override { heard += std::string(method) + " "; }
-        std::string heard;
+    struct MessageRecorder : engine::Behaviour {
+        void onMessage(std::string_view method, std::string_view) override { messages += std::string(method) + " "; }
+        std::string messages;
     };
     void SetUp() override {
         write("Hero", hero);
         ui::Package::removeAll();
         node = engine::Templates::make("Test/Hero");
-        figure = node->get<Figure>();
-        animator = node->get<Animator>();
+        figure = node->getBehaviour<Figure>();
+        animator = node->getBehaviour<Animator>();
         ASSERT_TRUE(figure && figure->body() && animator);
         arm = figure->body()->child("arm");
         body = figure->body()->child("body");
@@ -54,51 +54,51 @@ class FigureTest : public ToolkitTest {
     ui::Widget *arm = nullptr, *body = nullptr;
 };
 
-TEST_F(FigureTest, ClipsBeginFromTheLayoutsPoseAndGoOnAsTheyShould) {
-    auto* witness = node->add<Witness>();
+TEST_F(FigureTest, ClipsBeginFromTheLayoutsPoseAndLeadBackToIdle) {
+    auto* recorder = node->addBehaviour<MessageRecorder>();
     std::string entered;
     for (const char* clip : {"idle", "attack", "death"})
         animator->onEnter(clip, [&entered, clip] { entered += std::string(clip) + " "; });
     EXPECT_TRUE(animator->isPlaying("idle"));
-    frames(25);
+    runFrames(25);
     EXPECT_GT(body->y(), 40);
 
     animator->setTrigger("IsAtk");
     EXPECT_EQ(body->y(), 40);
-    frames(15);
-    EXPECT_EQ(witness->heard, "onShoot ");
+    runFrames(15);
+    EXPECT_EQ(recorder->messages, "onShoot ");
     EXPECT_GT(arm->rotation(), 45);
     EXPECT_EQ(arm->sortingOrder(), 3);
     animator->setTrigger("IsAtk");
     EXPECT_EQ(arm->rotation(), 0);
     EXPECT_EQ(arm->sortingOrder(), 0);
-    frames(30);
+    runFrames(30);
     EXPECT_TRUE(animator->isPlaying("idle"));
 
     animator->setTrigger("IsDie");
-    frames(100);
+    runFrames(100);
     EXPECT_TRUE(animator->isPlaying("death"));
     EXPECT_EQ(body->rotation(), 80);
     animator->setBool("Death", false);
     EXPECT_EQ(body->rotation(), 0);
     EXPECT_EQ(entered, "attack attack idle death idle ");
     animator->setTrigger("IsRun");
-    EXPECT_TRUE(animator->isPlaying("idle")) << "a clip that it lacks changes nothing";
+    EXPECT_TRUE(animator->isPlaying("idle")) << "a missing clip must not stop the current one";
     EXPECT_NEAR(animator->length("attack"), 0.4, 1e-4);
 }
 
-TEST_F(FigureTest, HoldsItsPoseWhileDisabledAndComesBackIdle) {
+TEST_F(FigureTest, KeepsItsPoseWhileDisabledAndIsIdleWhenReactivated) {
     animator->setTrigger("IsAtk");
-    frames(5);
+    runFrames(5);
     animator->setEnabled(false);
     const float frozen = arm->rotation();
-    frames(50);
+    runFrames(50);
     EXPECT_EQ(arm->rotation(), frozen);
     animator->setEnabled(true);
-    frames(5);
+    runFrames(5);
     EXPECT_GT(arm->rotation(), frozen);
 
-    // Into a pool while it was frozen, and out again.
+    // A disabled figure goes into a pool and is used again.
     animator->setEnabled(false);
     figure->setFloat("_DissolveAmount", 1);
     node->setActive(false);
@@ -106,14 +106,14 @@ TEST_F(FigureTest, HoldsItsPoseWhileDisabledAndComesBackIdle) {
     animator->setEnabled(true);
     EXPECT_TRUE(animator->isPlaying("idle"));
     EXPECT_EQ(arm->rotation(), 0);
-    EXPECT_EQ(figure->number("_DissolveAmount"), 0);
+    EXPECT_EQ(figure->getFloat("_DissolveAmount"), 0);
 
-    animator->pose(1, 0.2);
-    frames(50);
+    animator->freezeAt(1, 0.2);
+    runFrames(50);
     EXPECT_EQ(arm->rotation(), 45);
 }
 
-TEST_F(FigureTest, LooksAndFacing) {
+TEST_F(FigureTest, AcceptsKnownShadersAndShowsTheSideItFaces) {
     EXPECT_TRUE(figure->setShader("Card/c_ice"));
     EXPECT_GT(figure->body()->flash().a, 0);
     EXPECT_FALSE(figure->setShader("Card/c_fire"));
@@ -129,7 +129,7 @@ TEST_F(FigureTest, LooksAndFacing) {
     }
 }
 
-TEST_F(FigureTest, TemplatesKnowBuildersFiguresAndEffects) {
+TEST_F(FigureTest, TemplatesMakeFiguresAndRegisteredObjects) {
     EXPECT_TRUE(node->child("shadow"));
     engine::Templates::add("cell", [](Node* parent) { return Node::create("built", parent); });
     EXPECT_EQ(engine::Templates::make("cell", node)->name(), "built");

@@ -1,31 +1,31 @@
-#include "content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 #include "engine/scene/node.h"
 
 namespace {
 
 using GraphTest = ToolkitTest;
 
-TEST_F(GraphTest, HoldsOneSceneObjectThatLivesAndStandsWithIt) {
+TEST_F(GraphTest, ItsSceneObjectMovesAndIsDestroyedWithIt) {
     ui::Component* thing =
         build(R"(<component id="a" size="500,500"><graph name="g" at="192,384" size="10,10"/></component>)");
     auto* graph = thing->child<ui::Graph>("g");
-    EXPECT_FALSE(graph->holds());
+    EXPECT_FALSE(graph->hasSceneObject());
     const engine::Ref<engine::Node> first = engine::Node::create("first"), second = engine::Node::create("second");
     first->setLocalPosition({0, 96, 5});
-    graph->setHeld(first);
-    // The screen is 10 high: 192 of 1920 design units are one.
+    graph->setSceneObject(first);
+    // The scene is 10 units high, and the UI 1920. So one unit of the scene is 192 units of the UI.
     EXPECT_NEAR(first->position().x, 1, 0.001f);
     EXPECT_NEAR(first->position().y, -1.5, 0.001f);
     first->setPosition({2, -2, 0});
     EXPECT_NEAR(first->localPosition().x, 192, 0.01f);
-    graph->setHeld(second);
+    graph->setSceneObject(second);
     EXPECT_FALSE(first);
-    EXPECT_EQ(graph->held(), second.get());
+    EXPECT_EQ(graph->sceneObject(), second.get());
     thing->dispose();
     EXPECT_FALSE(second);
 }
 
-TEST_F(GraphTest, EachCopyOfAPanelCarriesAComponentOfItsOwnBelowTheWindows) {
+TEST_F(GraphTest, EachCopyOfAPanelHasItsOwnComponentBelowTheWindows) {
     write("Thing", R"(<component id="a" size="1080,1920" opaque="yes"/>)");
     ui::Root& root = ui::Root::inst();
     ui::Graph* above = keep(new ui::Graph);
@@ -34,11 +34,11 @@ TEST_F(GraphTest, EachCopyOfAPanelCarriesAComponentOfItsOwnBelowTheWindows) {
 
     const engine::Ref<engine::Node> origin = engine::Node::create("UIPanel");
     origin->setActive(false);
-    origin->add<ui::Panel>("Test", "Thing");
+    origin->addBehaviour<ui::Panel>("Test", "Thing");
     const engine::Ref<engine::Node> copy = origin->copy(nullptr);
     copy->setActive(true);
-    frames(1);
-    const engine::Ref<ui::Component> screen = copy->get<ui::Panel>()->ui();
+    runFrames(1);
+    const engine::Ref<ui::Component> screen = copy->getBehaviour<ui::Panel>()->ui();
     ASSERT_TRUE(screen);
     EXPECT_EQ(root.numChildren(), 2);
     EXPECT_EQ(root.touchTarget({50, 50}), above);

@@ -1,4 +1,4 @@
-#include "content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 namespace {
 
@@ -6,14 +6,14 @@ using LayoutTest = ToolkitTest;
 using engine::Rect;
 using engine::Vec2;
 
-// Rounded: shares leave the last digits open.
+// Returns a widget's position and size, rounded to hundredths.
 Rect bounds(const ui::Widget* widget) {
-    const auto whole = [](float value) { return std::round(value * 100) / 100; };
-    return {whole(widget->x()), whole(widget->y()), whole(widget->width()), whole(widget->height())};
+    const auto rounded = [](float value) { return std::round(value * 100) / 100; };
+    return {rounded(widget->x()), rounded(widget->y()), rounded(widget->width()), rounded(widget->height())};
 }
 
-TEST_F(LayoutTest, RelationsKeepWhatTheLayoutHas) {
-    // A child at 100,200 of 300 x 400 in a parent of 1000 x 1000 that grows to 1200 x 1500.
+TEST_F(LayoutTest, RelationsMoveAndResizeAChildWithItsParent) {
+    // A child of 300 x 400 at 100,200. Its parent grows from 1000 x 1000 to 1200 x 1500.
     const struct {
         const char* relate;
         Rect expected;
@@ -37,7 +37,7 @@ TEST_F(LayoutTest, RelationsKeepWhatTheLayoutHas) {
     }
 }
 
-TEST_F(LayoutTest, PagesAndTransitionsMeanPlacesOfTheLayoutAlsoAfterGrowing) {
+TEST_F(LayoutTest, PositionsInPagesAndTransitionsFollowRelations) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000"><controller name="c" pages="0,1"/>
           <graph name="g" at="100,200" size="10,10" relate="parent: right">
@@ -52,11 +52,11 @@ TEST_F(LayoutTest, PagesAndTransitionsMeanPlacesOfTheLayoutAlsoAfterGrowing) {
     thing->controller("c")->setSelectedIndex(0);
     EXPECT_EQ(g->position(), (Vec2{300, 200}));
     thing->transition("t")->play();
-    frames(10);
+    runFrames(10);
     EXPECT_EQ(g->position(), (Vec2{210, 10}));
 }
 
-TEST_F(LayoutTest, AChildFollowsItsSibling) {
+TEST_F(LayoutTest, AChildCanFollowASibling) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
           <graph name="shade" at="0,0" size="1000,100" relate="hole: bottom-top"/>
@@ -67,17 +67,17 @@ TEST_F(LayoutTest, AChildFollowsItsSibling) {
     thing->child("hole")->setSize(80, 60);
     EXPECT_EQ(bounds(thing->child("shade")), (Rect{0, 200, 1000, 100}));
     EXPECT_EQ(bounds(thing->child("below")), (Rect{200, 360, 80, 640}));
-    // One that is gone leaves the others where they are.
+    // A sibling that is disposed leaves its followers in place.
     thing->child("hole")->dispose();
-    frames(1);
+    runFrames(1);
     thing->setSize(1000, 1100);
     EXPECT_EQ(bounds(thing->child("below")), (Rect{200, 460, 80, 640}));
 }
 
-TEST_F(LayoutTest, WhatGrowsKeepsTheEdgeThatIsTied) {
-    // 300 x 400 at 100,200 in a parent of 1000 x 1000 grows to 400 x 500.
+TEST_F(LayoutTest, AWidgetThatGrowsKeepsItsRelatedEdge) {
+    // A child of 300 x 400 at 100,200 grows to 400 x 500. Its parent stays 1000 x 1000.
     const struct {
-        const char *relate, *more;
+        const char *relate, *attributes;
         Rect expected;
     } cases[] = {
         {"parent: left, top", "", {100, 200, 400, 500}},
@@ -91,7 +91,7 @@ TEST_F(LayoutTest, WhatGrowsKeepsTheEdgeThatIsTied) {
         SCOPED_TRACE(one.relate);
         ui::Component* thing = build(std::string(R"(<component id="a" size="1000,1000"><graph name="other" size="9,9"/>
             <graph name="g" at="100,200" size="300,400" relate=")") +
-                                     one.relate + "\" " + one.more + "/></component>");
+                                     one.relate + "\" " + one.attributes + "/></component>");
         thing->child("g")->setSize(400, 500);
         EXPECT_EQ(bounds(thing->child("g")), one.expected);
         thing->child("g")->setSize(300, 400);
@@ -100,8 +100,9 @@ TEST_F(LayoutTest, WhatGrowsKeepsTheEdgeThatIsTied) {
     }
 }
 
-// A box around a text: what follows the text inside the group moves once, however the group comes to move.
-TEST_F(LayoutTest, MembersThatFollowEachOtherMoveOnceWithTheirGroup) {
+// A dialog box: the panel and its buttons follow the text, and all are in one group. When the group moves, the buttons
+// must not move a second time because the text has moved.
+TEST_F(LayoutTest, GroupMembersThatFollowEachOtherMoveOnlyOnce) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
           <graph name="panel" at="100,300" size="800,400" relate="words: height" group="box"/>
@@ -110,24 +111,24 @@ TEST_F(LayoutTest, MembersThatFollowEachOtherMoveOnceWithTheirGroup) {
           <graph name="no" at="600,550" size="100,100" relate="words: bottom; ok: right-left" group="box"/>
           <group name="box" relate="parent: center, middle"/>
         </component>)");
-    const auto places = [&](const Rect& panel, const Rect& words, const Rect& ok, const Rect& no) {
+    const auto expectBounds = [&](const Rect& panel, const Rect& words, const Rect& ok, const Rect& no) {
         EXPECT_EQ(bounds(thing->child("panel")), panel);
         EXPECT_EQ(bounds(thing->child("words")), words);
         EXPECT_EQ(bounds(thing->child("ok")), ok);
         EXPECT_EQ(bounds(thing->child("no")), no);
     };
     thing->setSize(1000, 1500);
-    places({100, 550, 800, 400}, {200, 650, 600, 100}, {300, 800, 100, 100}, {600, 800, 100, 100});
+    expectBounds({100, 550, 800, 400}, {200, 650, 600, 100}, {300, 800, 100, 100}, {600, 800, 100, 100});
     thing->child("words")->setHeight(300);
-    places({100, 450, 800, 600}, {200, 550, 600, 300}, {300, 900, 100, 100}, {600, 900, 100, 100});
+    expectBounds({100, 450, 800, 600}, {200, 550, 600, 300}, {300, 900, 100, 100}, {600, 900, 100, 100});
     thing->setSize(1200, 1000);
-    places({200, 200, 800, 600}, {300, 300, 600, 300}, {400, 650, 100, 100}, {700, 650, 100, 100});
+    expectBounds({200, 200, 800, 600}, {300, 300, 600, 300}, {400, 650, 100, 100}, {700, 650, 100, 100});
     thing->child("words")->setHeight(100);
     thing->setSize(1000, 1000);
-    places({100, 300, 800, 400}, {200, 400, 600, 100}, {300, 550, 100, 100}, {600, 550, 100, 100});
+    expectBounds({100, 300, 800, 400}, {200, 400, 600, 100}, {300, 550, 100, 100}, {600, 550, 100, 100});
 }
 
-TEST_F(LayoutTest, NothingGoesInACircle) {
+TEST_F(LayoutTest, CircularRelationsAndGroupsAreRefused) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
           <graph name="a" size="10,10" relate="b: left" group="inner"/>
@@ -140,7 +141,7 @@ TEST_F(LayoutTest, NothingGoesInACircle) {
     thing->child("c")->setPosition(250, 0);
     EXPECT_EQ(bounds(thing->child("c")), (Rect{250, 0, 10, 10}));
     EXPECT_EQ(thing->child("a")->x(), 50);
-    // Other axes and sizes are no circle.
+    // Only the relation "left" is refused. The relation "top" to the same widget works.
     thing->child("a")->setPosition(50, 5);
     EXPECT_EQ(thing->child("c")->y(), 5);
     auto* inner = new ui::Component;
@@ -149,7 +150,7 @@ TEST_F(LayoutTest, NothingGoesInACircle) {
     EXPECT_EQ(thing->parent(), &ui::Root::inst());
 }
 
-TEST_F(LayoutTest, AGroupMovesShowsAndLinesUpItsMembers) {
+TEST_F(LayoutTest, AGroupMovesHidesAndArrangesItsMembers) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
           <graph name="a" at="100,100" size="50,50" group="inner"/>
@@ -183,17 +184,17 @@ TEST_F(LayoutTest, AGroupMovesShowsAndLinesUpItsMembers) {
     EXPECT_TRUE(a->shown());
 }
 
-TEST_F(LayoutTest, ADelayedWayBeginsWhereTheWidgetStandsThen) {
+TEST_F(LayoutTest, ADelayedMoveStartsFromTheWidgetsPositionAtThatTime) {
     ui::Widget* g = build(R"(<component id="a" size="99,99"><graph name="g" size="9,9"/></component>)")->child("g");
     g->moveTo(100, 0, 0.2);
     g->moveTo(200, 0, 0.2)->delay(0.4);
-    frames(15);
+    runFrames(15);
     EXPECT_EQ(g->x(), 100);
-    frames(8);
+    runFrames(8);
     EXPECT_GT(g->x(), 100);
 }
 
-TEST_F(LayoutTest, PointsTurnIntoOthersUnits) {
+TEST_F(LayoutTest, PointsAreConvertedBetweenWidgets) {
     ui::Component* thing = build(R"(
         <component id="a" size="1000,1000">
           <graph name="g" at="100,100" size="50,50" scale="2" pivot="0.5,0.5" turn="90"/>
@@ -206,10 +207,10 @@ TEST_F(LayoutTest, PointsTurnIntoOthersUnits) {
     EXPECT_TRUE(near(g->localToRoot(Vec2{0, 0}), {185, 95}));
     EXPECT_TRUE(near(g->rootToLocal({185, 95}), {0, 0}));
     EXPECT_TRUE(near(h->localToRoot(Vec2{10, 0}), {300, 320}));
-    EXPECT_TRUE(near(g->localTo(h, {25, 25}), {175, -175}));
+    EXPECT_TRUE(near(g->localToWidget(h, {25, 25}), {175, -175}));
 }
 
-TEST_F(LayoutTest, Addresses) {
+TEST_F(LayoutTest, FindsPackageItemsByAddress) {
     write("Row", R"(<component id="r1" size="10,10"/>)");
     build(R"(<component id="a" size="10,10"/>)");
     struct Special : ui::Component {};
@@ -224,7 +225,7 @@ TEST_F(LayoutTest, Addresses) {
                  {"ui://", nullptr},          {"", nullptr}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.address);
-        const ui::PackageItem* item = ui::Package::itemByUrl(one.address);
+        const ui::PackageComponent* item = ui::Package::componentByUrl(one.address);
         ASSERT_EQ(item != nullptr, one.item != nullptr);
         if (item) {
             EXPECT_EQ(item->name, one.item);
@@ -236,7 +237,7 @@ TEST_F(LayoutTest, Addresses) {
     EXPECT_EQ(ui::Package::createObject("Test", "None"), nullptr);
 }
 
-TEST_F(LayoutTest, FaultsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
+TEST_F(LayoutTest, ErrorsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
     const struct {
         const char* line;
         const char* fault;
@@ -253,12 +254,12 @@ TEST_F(LayoutTest, FaultsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
         SCOPED_TRACE(one.line);
         log.clear();
         const std::string name = "Bad" + std::to_string(number++);
-        ui::Component* made = build(std::string("<component id=\"") + name +
-                                        "\" size=\"9,9\">\n<controller name=\"c\" pages=\"0,1\"/>\n" + one.line +
-                                        "\n<graph name=\"rest\" size=\"5,5\"/></component>",
-                                    name);
-        ASSERT_TRUE(made);
-        EXPECT_TRUE(made->child("rest"));
+        ui::Component* component = build(std::string("<component id=\"") + name +
+                                             "\" size=\"9,9\">\n<controller name=\"c\" pages=\"0,1\"/>\n" + one.line +
+                                             "\n<graph name=\"rest\" size=\"5,5\"/></component>",
+                                         name);
+        ASSERT_TRUE(component);
+        EXPECT_TRUE(component->child("rest"));
         EXPECT_NE(log.find("/" + name + ".xml:3: "), std::string::npos) << log;
         EXPECT_NE(log.find(one.fault), std::string::npos) << log;
     }
@@ -267,7 +268,7 @@ TEST_F(LayoutTest, FaultsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
     EXPECT_NE(log.find("/Broken.xml:2: "), std::string::npos) << log;
 }
 
-TEST_F(LayoutTest, TranslatedTextsHoldForWhatIsBuiltAfterwards) {
+TEST_F(LayoutTest, TranslationsApplyToComponentsBuiltLater) {
     write("Press", R"(<component id="p" kind="button" size="9,9"><text name="title" text="Go"/></component>)");
     const char* xml = R"(<component id="a" size="99,99"><text name="t" text="Shop"/>
         <button name="b" component="Test/Press" text="Buy"/><button name="c" component="Test/Press"/></component>)";
@@ -279,7 +280,7 @@ TEST_F(LayoutTest, TranslatedTextsHoldForWhatIsBuiltAfterwards) {
     EXPECT_EQ(after->child("t")->text(), "商店");
     EXPECT_EQ(after->child("b")->text(), "购买");
     EXPECT_EQ(after->child("c")->text(), "去");
-    // A longer word grows the way that the layout holds the text.
+    // A text that is tied to the right edge grows to the left.
     ASSERT_TRUE(ui::Package::setStrings(R"(<strings><text of="Test/Thing/t">A much longer word</text></strings>)"));
     const ui::Component* tied = build(R"(<component id="a" size="900,99">
         <text name="t" at="400,0" autosize="both" text="Shop" relate="parent: right"/></component>)");
@@ -290,7 +291,7 @@ TEST_F(LayoutTest, TranslatedTextsHoldForWhatIsBuiltAfterwards) {
     EXPECT_EQ(build(xml)->child("t")->text(), "Shop");
 }
 
-TEST_F(LayoutTest, AChildOfTheWrongKindIsAnErrorAndAMissingOneIsNone) {
+TEST_F(LayoutTest, ChildThrowsForTheWrongTypeAndReturnsNullIfMissing) {
     ui::Component* thing = build(R"(<component id="a" size="9,9"><graph name="g"/></component>)");
     EXPECT_EQ(thing->child<ui::Image>("none"), nullptr);
     EXPECT_THROW(thing->child<ui::Image>("g"), std::exception);

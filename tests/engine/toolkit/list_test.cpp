@@ -1,4 +1,4 @@
-#include "tests/engine/toolkit/content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 using ui::List;
 using ui::Widget;
@@ -10,17 +10,17 @@ class ListTest : public ToolkitTest {
               R"(<component id="row1" kind="button" size="200,50"><text name="title" size="200,50"/></component>)");
         write("Tall", R"(<component id="row2" size="200,120"/>)");
     }
-    // A list 200 wide and 300 high, which shows its rows' numbers.
-    List* list(const std::string& attributes = {}) {
+    // Makes a list of 200 x 300 in which each row shows its index.
+    List* makeList(const std::string& attributes = {}) {
         ui::Component* holder = build(R"(<component id="hold" size="400,600"><list name="list" size="200,300" )"
                                       R"(item="Test/Row" )" +
                                       attributes + "/></component>");
-        List* made = holder->child<List>("list");
-        made->itemRenderer = [this](int index, Widget* row) {
+        List* list = holder->child<List>("list");
+        list->itemRenderer = [this](int index, Widget* row) {
             ++rendered;
             row->setText(std::to_string(index));
         };
-        return made;
+        return list;
     }
     static std::string texts(const List* list) {
         std::string all;
@@ -30,8 +30,8 @@ class ListTest : public ToolkitTest {
     int rendered = 0;
 };
 
-TEST_F(ListTest, RowsExistWhenTheCountIsSetAndAreReused) {
-    List* rows = list("gap=\"10\"");
+TEST_F(ListTest, SetNumItemsCreatesRowsAtOnceAndReusesThem) {
+    List* rows = makeList("gap=\"10\"");
     rows->setNumItems(3);
     EXPECT_EQ(texts(rows), "0 1 2 ");
     EXPECT_EQ(rows->childAt(2)->y(), 120);
@@ -44,19 +44,19 @@ TEST_F(ListTest, RowsExistWhenTheCountIsSetAndAreReused) {
     rows->setNumItems(3);
     Widget* back = rows->childAt(1) == last ? rows->childAt(1) : rows->childAt(2);
     EXPECT_EQ(back, last);
-    EXPECT_TRUE(back->visible()) << "a row from the pool looks as the layout has it";
+    EXPECT_TRUE(back->visible()) << "a reused row must look as in the layout";
     EXPECT_EQ(back->alpha(), 1);
 
     rendered = 0;
     rows->setNumItems(3);
-    EXPECT_EQ(rendered, 3) << "the same count renders again";
+    EXPECT_EQ(rendered, 3) << "setting the same number of items must render them again";
 }
 
-TEST_F(ListTest, PlacesRows) {
+TEST_F(ListTest, ArrangesColumnsRowsAndGrids) {
     const struct {
         const char* attributes;
         int count, row;
-        engine::Vec2 place;
+        engine::Vec2 position;
     } cases[] = {
         {"layout=\"column\" gap=\"5\"", 4, 3, {0, 165}},
         {"layout=\"row\" gap=\"0,7\"", 3, 2, {414, 0}},
@@ -65,14 +65,14 @@ TEST_F(ListTest, PlacesRows) {
         {"layout=\"column\" valign=\"bottom\"", 2, 1, {0, 250}},
     };
     for (const auto& one : cases) {
-        List* rows = list(one.attributes);
+        List* rows = makeList(one.attributes);
         rows->setNumItems(one.count);
-        EXPECT_EQ(rows->childAt(one.row)->position(), one.place) << one.attributes;
+        EXPECT_EQ(rows->childAt(one.row)->position(), one.position) << one.attributes;
     }
 }
 
 TEST_F(ListTest, AVirtualListHasOnlyTheRowsInView) {
-    List* rows = list();
+    List* rows = makeList();
     rows->setVirtual();
     rows->setNumItems(10000);
     EXPECT_EQ(rows->numItems(), 10000);
@@ -88,12 +88,12 @@ TEST_F(ListTest, AVirtualListHasOnlyTheRowsInView) {
     rows->refreshVirtualList();
     EXPECT_EQ(rendered, 6);
     rows->setNumItems(2);
-    frames(2);
+    runFrames(2);
     EXPECT_EQ(texts(rows), "0 1 ");
 }
 
-TEST_F(ListTest, AVirtualListMixesKindsOfRows) {
-    List* rows = list();
+TEST_F(ListTest, AVirtualListCanMixTypesOfRows) {
+    List* rows = makeList();
     rows->itemProvider = [](int index) { return index % 2 ? "ui://Test/Tall" : "ui://Test/Row"; };
     rows->setVirtual();
     rows->setNumItems(100);
@@ -103,8 +103,8 @@ TEST_F(ListTest, AVirtualListMixesKindsOfRows) {
     EXPECT_EQ(rows->scrollPane()->posY(), 50 * 170 - 300);
 }
 
-TEST_F(ListTest, TellsWhichRowWasTapped) {
-    List* rows = list("select=\"single\"");
+TEST_F(ListTest, ReportsTheTappedRow) {
+    List* rows = makeList("select=\"single\"");
     rows->setNumItems(4);
     std::string tapped;
     rows->onClickItem.add([&](Widget* row) { tapped += row->text(); });
@@ -116,29 +116,29 @@ TEST_F(ListTest, TellsWhichRowWasTapped) {
     EXPECT_EQ(rows->selectedIndex(), -1);
 }
 
-TEST_F(ListTest, AStrokeScrollsAndTapsNothing) {
-    List* rows = list();
+TEST_F(ListTest, ADragScrollsAndTapsNothing) {
+    List* rows = makeList();
     rows->setNumItems(20);
     int taps = 0;
     rows->onClickItem.add([&](Widget*) { ++taps; });
     touch({100, 250}, {100, 100});
     EXPECT_EQ(taps, 0);
     EXPECT_GT(rows->scrollPane()->posY(), 100);
-    frames(300);
-    EXPECT_FALSE(rows->scrollPane()->moving());
+    runFrames(300);
+    EXPECT_FALSE(rows->scrollPane()->isMoving());
     EXPECT_LE(rows->scrollPane()->posY(), 20 * 50 - 300);
 
-    // Past the end it comes back.
+    // A list that is dragged beyond its beginning moves back.
     touch({100, 50}, {100, 290});
     touch({100, 50}, {100, 290});
     touch({100, 50}, {100, 290});
     touch({100, 50}, {100, 290});
-    frames(300);
+    runFrames(300);
     EXPECT_GE(rows->scrollPane()->posY(), 0);
 }
 
-TEST_F(ListTest, ARowMayChangeItsListWhileItIsTapped) {
-    List* rows = list();
+TEST_F(ListTest, ATapHandlerMayChangeTheList) {
+    List* rows = makeList();
     rows->setNumItems(3);
     rows->onClickItem.add([&](Widget* row) {
         rows->returnToPool(row);
@@ -148,7 +148,7 @@ TEST_F(ListTest, ARowMayChangeItsListWhileItIsTapped) {
     EXPECT_EQ(rows->numItems(), 0);
 }
 
-TEST_F(ListTest, ShowsItemsAndSaysWhichOneIsTapped) {
+TEST_F(ListTest, ShowPassesTheTappedItemToItsHandler) {
     write("Parcel", R"(<component id="row3" size="200,50"><text name="title" size="200,50"/>)"
                     R"(<graph name="claim" at="150,0" size="50,50" fill="#ff0000"/></component>)");
     ui::Component* holder = build(R"(
@@ -157,33 +157,33 @@ TEST_F(ListTest, ShowsItemsAndSaysWhichOneIsTapped) {
         </component>)");
     List* rows = holder->child<List>("list");
     std::string opened, claimed;
-    std::vector<std::string> letters = {"hello", "bill"};
+    std::vector<std::string> mails = {"hello", "bill"};
     const std::function<void()> showAll = [&] {
         rows->show<ui::Component>(
-            letters,
-            [&](ui::Component& row, const std::string& letter) {
-                row.child<ui::TextField>("title")->setText(letter);
-                row.child("claim")->onClick.set([&] { claimed += letter; });
+            mails,
+            [&](ui::Component& row, const std::string& mail) {
+                row.child<ui::TextField>("title")->setText(mail);
+                row.child("claim")->onClick.set([&] { claimed += mail; });
             },
-            [&](const std::string& letter, int index) {
-                opened += letter + std::to_string(index);
-                letters.erase(letters.begin() + index);
+            [&](const std::string& mail, int index) {
+                opened += mail + std::to_string(index);
+                mails.erase(mails.begin() + index);
                 showAll();
             });
     };
     showAll();
     EXPECT_FALSE(holder->child("none")->visible());
     tapAt(175, 75);
-    EXPECT_EQ(claimed + opened, "bill") << "a button in a row isn't the row";
+    EXPECT_EQ(claimed + opened, "bill") << "a tap on a button must not count as a tap on the row";
     tapAt(50, 75);
-    frames(20);
+    runFrames(20);
     tapAt(50, 25);
     EXPECT_EQ(opened, "bill1hello0");
     EXPECT_TRUE(holder->child("none")->visible());
 }
 
-TEST_F(ListTest, ALongListShownAgainStaysWhereThePlayerIs) {
-    List* rows = list();
+TEST_F(ListTest, ALongListThatIsShownAgainKeepsItsScrollPosition) {
+    List* rows = makeList();
     std::vector<int> numbers(1000);
     const auto showAll = [&] {
         rows->show<ui::Button>(

@@ -1,21 +1,21 @@
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/ui.h"
-#include "tests/engine/render/drawing.h"
-#include "tests/engine/toolkit/content.h"
+#include "tests/engine/render/drawing_test.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 using engine::Picture;
 
 namespace {
 
-// Replies when the test says so.
+// A loader whose pictures arrive when the test calls finishLoading().
 class SlowLoader : public ui::Loader {
   public:
-    void answer(const std::string& url, std::shared_ptr<const Picture> picture) {
+    void finishLoading(const std::string& url, std::shared_ptr<const Picture> picture) {
         onExternalLoadSuccess(std::move(picture), url);
     }
-    void LoadExternal() override { asked += url() + " "; }
+    void LoadExternal() override { requestedUrls += url() + " "; }
     void FreeExternal(std::shared_ptr<const Picture> picture) override { ++freed; }
-    std::string asked;
+    std::string requestedUrls;
     int freed = 0;
 };
 
@@ -24,18 +24,18 @@ class LoaderTest : public DrawingTest {
     LoaderTest() : loader(new SlowLoader) {}
     ~LoaderTest() override {
         loader->dispose();
-        engine::Object::releaseDestroyed();
+        engine::Object::freeDestroyed();
     }
-    void setUp(const std::string& attributes) {
+    void applyAttributes(const std::string& attributes) {
         std::string fault;
         loader->setup(*engine::LayoutElement::parse("<loader " + attributes + "/>", "test", fault));
     }
-    std::shared_ptr<const Picture> square(const char* color) {
+    std::shared_ptr<const Picture> makeRectangle(const char* color) {
         const std::string row(20, *color);
-        return std::make_shared<const Picture>(picture({row, row, row, row, row, row, row, row, row, row}));
+        return std::make_shared<const Picture>(makePicture({row, row, row, row, row, row, row, row, row, row}));
     }
     void show() {
-        draw([this](engine::Canvas& canvas) { ui::Root::drawAlone(loader, canvas, {}); });
+        draw([this](engine::Canvas& canvas) { ui::Root::drawWidget(loader, canvas, {}); });
     }
     SlowLoader* loader;
 };
@@ -56,9 +56,9 @@ TEST_F(LoaderTest, FitsPicturesIntoItsBox) {
         {"fit=\"size\"", {10, 10, 20, 10}},
     };
     for (const auto& one : cases) {
-        setUp(std::string("at=\"10,10\" size=\"40,40\" ") + one.attributes);
+        applyAttributes(std::string("at=\"10,10\" size=\"40,40\" ") + one.attributes);
         loader->setUrl("wide");
-        loader->answer("wide", square("r"));
+        loader->finishLoading("wide", makeRectangle("r"));
         show();
         EXPECT_EQ(countLit(one.shown), static_cast<int>(one.shown.width * one.shown.height)) << one.attributes;
         EXPECT_EQ(countLit({0, 0, 100, 100}), static_cast<int>(one.shown.width * one.shown.height)) << one.attributes;
@@ -66,27 +66,27 @@ TEST_F(LoaderTest, FitsPicturesIntoItsBox) {
     }
 }
 
-TEST_F(LoaderTest, DropsAnswersForAnOldAddress) {
-    setUp("size=\"100,100\" fit=\"stretch\"");
+TEST_F(LoaderTest, DiscardsPicturesOfAnOldAddress) {
+    applyAttributes("size=\"100,100\" fit=\"stretch\"");
     loader->setUrl("old");
     loader->setUrl("new");
-    loader->answer("new", square("g"));
-    loader->answer("old", square("r"));
-    EXPECT_EQ(loader->asked, "old new ");
+    loader->finishLoading("new", makeRectangle("g"));
+    loader->finishLoading("old", makeRectangle("r"));
+    EXPECT_EQ(loader->requestedUrls, "old new ");
     EXPECT_EQ(loader->freed, 1);
     show();
-    EXPECT_EQ(at(50, 50), 0x00ff00u);
+    EXPECT_EQ(colorAt(50, 50), 0x00ff00u);
 
     loader->setUrl("");
     EXPECT_EQ(loader->freed, 2);
-    loader->answer("new", square("r"));
+    loader->finishLoading("new", makeRectangle("r"));
     show();
     EXPECT_EQ(countLit({0, 0, 100, 100}), 0);
 }
 
 using LoadedComponentTest = ToolkitTest;
 
-TEST_F(LoadedComponentTest, BelongsToWhoeverHasItNow) {
+TEST_F(LoadedComponentTest, MayBeDestroyedOrMovedToAnotherParent) {
     write("Inner", R"(<component id="in" size="20,20"/>)");
     ui::Component* holder = build(R"(
         <component id="out" size="100,100">
@@ -96,7 +96,7 @@ TEST_F(LoadedComponentTest, BelongsToWhoeverHasItNow) {
     ended->component()->destroy();
     ui::Component* taken = moved->component();
     holder->addChild(taken);
-    frames(1);
+    runFrames(1);
     for (ui::Loader* one : {ended, moved}) {
         EXPECT_EQ(one->component(), nullptr);
         one->setSize(80, 80);

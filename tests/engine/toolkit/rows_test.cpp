@@ -1,16 +1,16 @@
-#include "tests/engine/toolkit/content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 using ui::List;
 using ui::Widget;
 
-// Lists of 200 x 300 whose rows are 50 high, for what happens to the rows themselves.
+// For tests of single rows, in a list of 200 x 300 with rows 50 high.
 class RowsTest : public ToolkitTest {
   protected:
     RowsTest() {
         write("Row", R"(<component id="row1" size="200,50"><text name="title" size="200,50"/></component>)");
         write("Tall", R"(<component id="row2" size="200,120"/>)");
     }
-    List* list(const std::string& attributes = {}, const std::string& rows = {}) {
+    List* makeList(const std::string& attributes = {}, const std::string& rows = {}) {
         return build(R"(<component id="hold" size="400,900"><list name="list" size="200,300" item="Test/Row" )" +
                      attributes + ">" + rows + "</list></component>")
             ->child<List>("list");
@@ -25,8 +25,8 @@ class RowsTest : public ToolkitTest {
     }
 };
 
-TEST_F(RowsTest, AVirtualRowStaysWithItsItem) {
-    List* rows = list();
+TEST_F(RowsTest, AVirtualRowStaysWithItsItemWhileScrolling) {
+    List* rows = makeList();
     nameRows(rows);
     rows->setVirtual();
     rows->setNumItems(50);
@@ -41,27 +41,27 @@ TEST_F(RowsTest, AVirtualRowStaysWithItsItem) {
 
 TEST_F(RowsTest, ARendererMaySetTheRowsHandlersAndChangeTheList) {
     for (const bool isVirtual : {false, true}) {
-        List* rows = list();
-        int own = 0;
-        std::string heard;
+        List* rows = makeList();
+        int rowClicks = 0;
+        std::string tapped;
         rows->itemRenderer = [&](int index, Widget* row) {
             row->name = std::to_string(index);
-            row->onClick.set([&] { ++own; });
+            row->onClick.set([&] { ++rowClicks; });
             if (index == 2 && isVirtual) rows->setNumItems(3);
             if (index == 1) throw std::runtime_error("a fault in one row");
         };
-        rows->onClickItem.add([&](Widget* row) { heard += row->name; });
+        rows->onClickItem.add([&](Widget* row) { tapped += row->name; });
         if (isVirtual) rows->setVirtual();
         rows->setNumItems(isVirtual ? 20 : 3);
         EXPECT_EQ(names(rows), "0 1 2 ");
         tapAt(100, 125);
-        EXPECT_EQ(own, 1);
-        EXPECT_EQ(heard, "2");
+        EXPECT_EQ(rowClicks, 1);
+        EXPECT_EQ(tapped, "2");
     }
 }
 
-TEST_F(RowsTest, RowsThatTurnOutLargerMoveTheOthers) {
-    List* rows = list("gap=\"10\"");
+TEST_F(RowsTest, RowsThatGrowMoveTheRowsBelow) {
+    List* rows = makeList("gap=\"10\"");
     rows->itemRenderer = [](int index, Widget* row) { row->setHeight(index % 2 ? 90 : 70); };
     rows->setVirtual();
     rows->setNumItems(100);
@@ -71,16 +71,16 @@ TEST_F(RowsTest, RowsThatTurnOutLargerMoveTheOthers) {
     EXPECT_EQ(rows->childIndexToItemIndex(rows->numChildren() - 1), 99);
     EXPECT_EQ(last->y() + last->height() - rows->scrollPane()->posY(), 300);
 
-    // One that grows later moves them too.
+    // A row that grows after it was shown moves the others, too.
     rows->scrollToView(0, false, true);
     rows->childAt(0)->setHeight(200);
-    frames(1);
+    runFrames(1);
     EXPECT_EQ(rows->childAt(1)->y(), 210);
 }
 
-// As in a chat: its messages have all heights, and one reads them from the last one up.
-TEST_F(RowsTest, WhatThePlayerReadsStaysWhereItIs) {
-    List* rows = list();
+// Rows of different heights, as in the chat, where the player scrolls up from the last message.
+TEST_F(RowsTest, RowsInViewDoNotJumpWhileScrollingUp) {
+    List* rows = makeList();
     ui::ScrollPane* pane = rows->scrollPane();
     rows->itemRenderer = [](int index, Widget* row) {
         row->name = std::to_string(index);
@@ -89,7 +89,7 @@ TEST_F(RowsTest, WhatThePlayerReadsStaysWhereItIs) {
     rows->setVirtual();
     rows->setNumItems(200);
     rows->scrollToView(199, true);
-    frames(40);
+    runFrames(40);
     EXPECT_EQ(rows->childIndexToItemIndex(rows->numChildren() - 1), 199);
     EXPECT_EQ(pane->posY(), pane->contentHeight() - 300);
 
@@ -98,7 +98,7 @@ TEST_F(RowsTest, WhatThePlayerReadsStaysWhereItIs) {
         const std::string name = row->name;
         const float before = row->y() - pane->posY();
         pane->setPos(0, pane->posY() - 15);
-        frames(1);
+        runFrames(1);
         const Widget* same = rows->child(name);
         ASSERT_TRUE(same);
         ASSERT_EQ(same->y() - pane->posY(), before + 15) << name;
@@ -112,11 +112,11 @@ TEST_F(RowsTest, WhatThePlayerReadsStaysWhereItIs) {
     EXPECT_EQ(pane->posY(), 0);
 }
 
-TEST_F(RowsTest, RowsOfTheLayoutStayUntilThereIsACount) {
+TEST_F(RowsTest, RowsOfTheLayoutStayUntilACountIsSet) {
     for (const bool isVirtual : {false, true}) {
-        List* rows = list({}, R"(<row name="a"/><row name="b" item="Test/Tall"/><row name="c"/>)");
+        List* rows = makeList({}, R"(<row name="a"/><row name="b" item="Test/Tall"/><row name="c"/>)");
         if (isVirtual) rows->setVirtual();
-        frames(2);
+        runFrames(2);
         EXPECT_EQ(names(rows), "a b c ");
         EXPECT_EQ(rows->childAt(2)->y(), 170);
         nameRows(rows);
@@ -125,34 +125,34 @@ TEST_F(RowsTest, RowsOfTheLayoutStayUntilThereIsACount) {
     }
 }
 
-TEST_F(RowsTest, RowsAreTakenAndReturnedByHand) {
-    List* rows = list();
+TEST_F(RowsTest, RowsCanBeTakenFromThePoolAndReturned) {
+    List* rows = makeList();
     Widget* first = rows->addItemFromPool();
     Widget* tall = rows->addItemFromPool("ui://Test/Tall");
-    Widget* made = rows->addChild(ui::Package::createObject("Test", "Row"));
+    Widget* added = rows->addChild(ui::Package::createObject("Test", "Row"));
     rows->ensureBounds();
-    EXPECT_EQ(made->y(), 170);
+    EXPECT_EQ(added->y(), 170);
     first->setVisible(false);
     rows->ensureBounds();
-    EXPECT_EQ(tall->y(), 50) << "a hidden row keeps its place";
+    EXPECT_EQ(tall->y(), 50) << "a hidden row must keep its space";
 
     rows->removeChildToPool(first);
     rows->returnToPool(first);
     rows->returnToPool(tall);
-    EXPECT_EQ(rows->getFromPool("ui://testpackrow2"), tall) << "either address names the kind";
+    EXPECT_EQ(rows->getFromPool("ui://testpackrow2"), tall) << "both addresses of a component must find the same pool";
     EXPECT_EQ(rows->addItemFromPool(), first);
-    EXPECT_NE(rows->addItemFromPool(), first) << "what was returned twice comes out once";
+    EXPECT_NE(rows->addItemFromPool(), first) << "a widget that was returned twice must be reused only once";
 
     rows->removeChildrenToPool();
     EXPECT_EQ(rows->numItems(), 0);
     first->dispose();
-    engine::Object::releaseDestroyed();
+    engine::Object::freeDestroyed();
     rows->setNumItems(5);
     EXPECT_EQ(rows->numItems(), 5);
     tall->dispose();
 }
 
-TEST_F(RowsTest, FitsItsRows) {
+TEST_F(RowsTest, ResizeToFitMatchesTheRows) {
     const struct {
         const char* attributes;
         int rows, fit;
@@ -169,7 +169,7 @@ TEST_F(RowsTest, FitsItsRows) {
     };
     for (const bool isVirtual : {false, true}) {
         for (const auto& one : cases) {
-            List* rows = list(one.attributes);
+            List* rows = makeList(one.attributes);
             if (isVirtual) rows->setVirtual();
             rows->setNumItems(one.rows);
             rows->resizeToFit(one.fit, one.minimum);

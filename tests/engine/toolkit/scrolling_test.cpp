@@ -1,41 +1,41 @@
-#include "tests/engine/toolkit/content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 using ui::ScrollPane;
 using ui::Widget;
 
 class ScrollingTest : public ToolkitTest {
   protected:
-    // A component of 400 x 500 over content of 400 x 5000, with a mark at 2000.
-    ScrollPane* pane(const std::string& attributes = {}) {
+    // Makes a component of 400 x 500 that scrolls over 400 x 5000. Its child "mark" is at 2000.
+    ScrollPane* makePane(const std::string& attributes = {}) {
         m_page = build(R"(<component id="page" size="400,500" overflow="scroll" )" + attributes +
                        R"(><graph name="all" size="400,5000"/><graph name="mark" at="0,2000" size="400,100"/>)"
                        R"(</component>)");
         return m_page->scrollPane();
     }
-    // A stroke upward of `way`, in steps as a finger makes them.
-    static void stroke(float way) {
+    // Drags a finger upwards by `distance`, in several steps.
+    static void dragUp(float distance) {
         const float scale = ui::Root::inst().scale();
         engine::Device::sendPointer({engine::PointerEvent::Down, engine::Vec2{200, 450} * scale});
-        frames(1);
+        runFrames(1);
         for (int i = 1; i <= 8; ++i) {
             engine::Device::sendPointer(
-                {engine::PointerEvent::Move, engine::Vec2{200, 450 - way * static_cast<float>(i) / 8} * scale});
-            frames(1);
+                {engine::PointerEvent::Move, engine::Vec2{200, 450 - distance * static_cast<float>(i) / 8} * scale});
+            runFrames(1);
         }
-        engine::Device::sendPointer({engine::PointerEvent::Up, engine::Vec2{200, 450 - way} * scale});
+        engine::Device::sendPointer({engine::PointerEvent::Up, engine::Vec2{200, 450 - distance} * scale});
     }
     ui::Component* m_page = nullptr;
 };
 
-TEST_F(ScrollingTest, CodeMovesPlainComponents) {
-    ScrollPane* view = pane();
+TEST_F(ScrollingTest, ScrollsToPositionsAndChildren) {
+    ScrollPane* view = makePane();
     const struct {
-        const char* what;
+        const char* caseName;
         std::function<void()> move;
         float position;
     } cases[] = {
         {"beyond the end", [&] { view->setPos(0, 9999); }, 4500},
-        {"half way", [&] { view->setPercY(0.5f); }, 2250},
+        {"half way", [&] { view->setFractionY(0.5f); }, 2250},
         {"a child that lies above", [&] { view->scrollToView(m_page->child("mark")); }, 2000},
         {"one in view already",
          [&] {
@@ -58,89 +58,89 @@ TEST_F(ScrollingTest, CodeMovesPlainComponents) {
     view->onScroll.add([&] { ++events; });
     for (const auto& one : cases) {
         one.move();
-        EXPECT_EQ(view->posY(), one.position) << one.what;
+        EXPECT_EQ(view->posY(), one.position) << one.caseName;
     }
     EXPECT_EQ(events, 6);
 
     view->scrollToView(m_page->child("mark"), true, true);
     EXPECT_EQ(view->posY(), 0);
-    frames(5);
+    runFrames(5);
     EXPECT_GT(view->posY(), 0);
     EXPECT_LT(view->posY(), 2000);
-    frames(20);
+    runFrames(20);
     EXPECT_EQ(view->posY(), 2000);
 
-    // Content that gets shorter on the way is not run past.
+    // The content becomes shorter during the animation, which must stop at the new end.
     view->scrollBottom(true);
     m_page->child("all")->setHeight(2500);
-    frames(20);
+    runFrames(20);
     EXPECT_EQ(view->posY(), 2000);
 }
 
-TEST_F(ScrollingTest, AThrowRollsOnAndIsCaught) {
-    ScrollPane* view = pane();
-    stroke(200);
-    frames(1);
+TEST_F(ScrollingTest, AThrownPageMovesOnUntilItIsTouched) {
+    ScrollPane* view = makePane();
+    dragUp(200);
+    runFrames(1);
     const float left = view->posY();
     EXPECT_NEAR(left, 200, 60);
-    frames(200);
+    runFrames(200);
     const float thrown = view->posY();
     EXPECT_GT(thrown, left + 100);
-    EXPECT_FALSE(view->moving());
+    EXPECT_FALSE(view->isMoving());
 
-    // Catching and letting go doesn't add up.
+    // Taps that stop the movement don't make the next throw faster.
     view->setPos(0, 0);
-    stroke(200);
-    frames(2);
+    dragUp(200);
+    runFrames(2);
     for (int i = 0; i < 3; ++i) tapAt(200, 300);
     view->setPos(0, 0);
-    stroke(200);
-    frames(200);
+    dragUp(200);
+    runFrames(200);
     EXPECT_NEAR(view->posY(), thrown, 2);
 }
 
-TEST_F(ScrollingTest, APositionSetAtTheTouchesEndStands) {
-    ScrollPane* view = pane();
+TEST_F(ScrollingTest, APositionSetWhenTheTouchEndsIsKept) {
+    ScrollPane* view = makePane();
     float atEnd = -1;
     m_page->onTouchEnd.set([&] {
-        atEnd = view->percY();
-        view->setPercY(0.5f, true);
+        atEnd = view->fractionY();
+        view->setFractionY(0.5f, true);
     });
-    stroke(240);
-    frames(200);
+    dragUp(240);
+    runFrames(200);
     EXPECT_GT(atEnd, 0.04f);
     EXPECT_EQ(view->posY(), 2250);
 }
 
-TEST_F(ScrollingTest, AListWithoutTouchLeavesTheStrokeToItsPage) {
+TEST_F(ScrollingTest, AListThatIgnoresTouchLeavesTheDragToItsPage) {
     write("Row", R"(<component id="row1" size="400,200"/>)");
     ui::Component* page = build(R"(<component id="page" size="400,500" overflow="scroll">)"
                                 R"(<list name="list" size="400,900" item="Test/Row"/></component>)");
     auto* rows = page->child<ui::List>("list");
     rows->setNumItems(10);
-    rows->scrollPane()->touchEffect = false;
-    frames(1);
-    stroke(200);
-    frames(1);
+    rows->scrollPane()->scrollsByTouch = false;
+    runFrames(1);
+    dragUp(200);
+    runFrames(1);
     EXPECT_EQ(rows->scrollPane()->posY(), 0);
     EXPECT_GT(page->scrollPane()->posY(), 100);
 }
 
-TEST_F(ScrollingTest, AListAtItsEndLeavesTheStrokeToItsPage) {
+TEST_F(ScrollingTest, AListAtItsEndLeavesTheDragToItsPage) {
     write("Row", R"(<component id="row1" size="400,200"/>)");
     ui::Component* page = build(
         R"(<component id="page" size="400,500" overflow="scroll">)"
         R"(<list name="list" size="400,490" item="Test/Row"/><graph name="g" at="0,900" size="9,900"/></component>)");
     auto* rows = page->child<ui::List>("list");
     rows->setNumItems(10);
-    frames(1);
-    stroke(200);
-    frames(200);
+    runFrames(1);
+    dragUp(200);
+    runFrames(200);
     EXPECT_GT(rows->scrollPane()->posY(), 100);
     EXPECT_EQ(page->scrollPane()->posY(), 0);
     rows->scrollPane()->scrollBottom();
-    stroke(200);
-    frames(1);
+    dragUp(200);
+    runFrames(1);
     EXPECT_EQ(rows->scrollPane()->posY(), 1510);
     EXPECT_GT(page->scrollPane()->posY(), 100);
 }

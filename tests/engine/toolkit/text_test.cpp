@@ -1,5 +1,5 @@
 #include "engine/device/device.h"
-#include "tests/engine/toolkit/content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 using ui::InputField;
 using ui::TextField;
@@ -13,7 +13,7 @@ class TextTest : public ToolkitTest {
     }
 };
 
-// What a text shows, letter for letter.
+// Reads the text that a field shows, without its markup.
 class ShownText : public TextField {
   public:
     static std::string of(const TextField* field) {
@@ -23,7 +23,7 @@ class ShownText : public TextField {
     }
 };
 
-TEST_F(TextTest, TemplatesAndMarkupNeverComeFromPlayers) {
+TEST_F(TextTest, EscapedTextOfPlayersIsNoTemplateAndNoMarkup) {
     const struct {
         const char *attributes, *text, *shown;
     } cases[] = {
@@ -40,17 +40,17 @@ TEST_F(TextTest, TemplatesAndMarkupNeverComeFromPlayers) {
         EXPECT_EQ(ShownText::of(text), one.shown) << one.text;
     }
     auto* text = field<TextField>("<text name=\"field\" size=\"900,100\" template=\"yes\" markup=\"yes\"/>");
-    const std::string evil = "{name=x}[color=#000000]<b>&";
-    text->setText("By " + ui::plain(evil));
-    EXPECT_EQ(ShownText::of(text), "By " + evil);
+    const std::string textOfPlayer = "{name=x}[color=#000000]<b>&";
+    text->setText("By " + ui::escapeMarkup(textOfPlayer));
+    EXPECT_EQ(ShownText::of(text), "By " + textOfPlayer);
     text->setText("By {who=}");
-    text->setVar("who", ui::plain(evil))->applyVars();
-    EXPECT_EQ(ShownText::of(text), "By " + evil);
+    text->setVar("who", ui::escapeMarkup(textOfPlayer))->applyVars();
+    EXPECT_EQ(ShownText::of(text), "By " + textOfPlayer);
     text->setVar("who", "Ann")->setText("By {who=}");
     EXPECT_EQ(ShownText::of(text), "By Ann");
 }
 
-TEST_F(TextTest, SizesAreReadableAtOnce) {
+TEST_F(TextTest, SizesAreCorrectRightAfterSetText) {
     auto* text = field<TextField>(R"(<text name="field" font-size="40" autosize="both" text="Hi"/>)");
     const float narrow = text->width();
     EXPECT_GT(narrow, 20);
@@ -65,22 +65,22 @@ TEST_F(TextTest, SizesAreReadableAtOnce) {
     text = field<TextField>(R"(<text name="field" size="200,60" font-size="40"/>)");
     text->setText("One two three four five six seven eight");
     EXPECT_EQ(text->height(), 60);
-    EXPECT_LE(text->textHeight(), 62) << "letters shrink until they fit";
+    EXPECT_LE(text->textHeight(), 62) << "the text must shrink until it fits";
 }
 
 TEST_F(TextTest, TypesOutLetterByLetter) {
     auto* text = field<TextField>(R"(<text name="field" size="600,60" text="abcdef"/>)");
     int done = 0;
     text->typeOut(0.1, [&] { ++done; });
-    frames(15);
-    EXPECT_TRUE(text->typing());
+    runFrames(15);
+    EXPECT_TRUE(text->isTyping());
     text->typeOut(0.1, [&] { done += 10; });
-    frames(40);
-    EXPECT_FALSE(text->typing());
-    EXPECT_EQ(done, 10) << "starting anew drops the earlier end";
+    runFrames(40);
+    EXPECT_FALSE(text->isTyping());
+    EXPECT_EQ(done, 10) << "a new start must drop the earlier callback";
 }
 
-TEST_F(TextTest, LinksAreTappedAndOtherTagsVanish) {
+TEST_F(TextTest, LinksCanBeTappedAndOtherTagsAreHidden) {
     auto* text = field<ui::RichTextField>(R"(<richtext name="field" size="600,60" font-size="40"/>)");
     text->setText("<a href='http://example.org/x'>wide link</a><div> and text</div>");
     EXPECT_EQ(ShownText::of(text), "wide link and text");
@@ -96,61 +96,61 @@ TEST_F(TextTest, LinksAreTappedAndOtherTagsVanish) {
     EXPECT_EQ(clicks, 2);
 }
 
-static void key(engine::Key which) {
-    engine::Device::sendKey({which});
+static void pressKey(engine::Key key) {
+    engine::Device::sendKey({key});
 }
 
-TEST_F(TextTest, APlayerWritesWhatIsAllowed) {
+TEST_F(TextTest, InputAcceptsOnlyAllowedCharactersUpToItsLength) {
     auto* input =
         field<InputField>(R"(<input name="field" size="600,60" max-length="5" restrict="[0-9a-z]" prompt="here"/>)");
-    int changes = 0, losses = 0;
+    int changes = 0, focusLosses = 0;
     input->onChanged.add([&] { ++changes; });
-    input->onFocusLost.add([&] { ++losses; });
+    input->onFocusLost.add([&] { ++focusLosses; });
     input->setText("x");
-    EXPECT_EQ(changes, 0) << "only the player's edits count";
+    EXPECT_EQ(changes, 0) << "only edits by the player may raise onChanged";
     input->setText("");
 
     engine::Device::sendText({"lost"});
-    frames(1);
+    runFrames(1);
     EXPECT_EQ(input->text(), "");
     tapAt(20, 20);
     ASSERT_TRUE(input->focused());
     engine::Device::sendText({"aB1-2"});
-    frames(1);
+    runFrames(1);
     EXPECT_EQ(input->text(), "a12");
     engine::Device::sendText({"34567"});
-    frames(1);
+    runFrames(1);
     EXPECT_EQ(input->text(), "a1234");
-    key(engine::Key::Home);
-    key(engine::Key::Delete);
-    key(engine::Key::End);
-    key(engine::Key::Backspace);
-    frames(1);
+    pressKey(engine::Key::Home);
+    pressKey(engine::Key::Delete);
+    pressKey(engine::Key::End);
+    pressKey(engine::Key::Backspace);
+    runFrames(1);
     EXPECT_EQ(input->text(), "123");
     EXPECT_EQ(changes, 4);
-    key(engine::Key::Enter);
-    frames(1);
+    pressKey(engine::Key::Enter);
+    runFrames(1);
     EXPECT_FALSE(input->focused());
-    EXPECT_EQ(losses, 1);
+    EXPECT_EQ(focusLosses, 1);
 }
 
-TEST_F(TextTest, LengthsCountAsServersDo) {
+TEST_F(TextTest, MaximumLengthCountsUtf16Units) {
     auto* input = field<InputField>(R"(<input name="field" size="600,60" max-length="3"/>)");
     input->focus();
     engine::Device::sendText({"名😀字"});
-    frames(1);
+    runFrames(1);
     EXPECT_EQ(input->text(), "名😀");
-    key(engine::Key::Backspace);
-    frames(1);
+    pressKey(engine::Key::Backspace);
+    runFrames(1);
     EXPECT_EQ(input->text(), "名");
 }
 
-TEST_F(TextTest, BarsShowTheirShareAtOnce) {
+TEST_F(TextTest, BarsShowTheirValueAtOnce) {
     write("Bar", R"(<component id="bar1" kind="progressbar" size="210,40">
         <image name="bar" at="5,5" size="200,30"/><text name="title" size="210,40"/></component>)");
     auto* bar = field<ui::ProgressBar>(R"(<progressbar name="field" component="Test/Bar" max="50"/>)");
     bar->setValue(25);
-    EXPECT_EQ(bar->barMaxWidthDelta(), 10);
+    EXPECT_EQ(bar->fullBarInset(), 10);
     EXPECT_EQ(bar->child("bar")->width(), 100);
     EXPECT_EQ(bar->text(), "50%");
     bar->setValue(80);
@@ -162,10 +162,10 @@ TEST_F(TextTest, BarsShowTheirShareAtOnce) {
     bar->tweenValue(50, 0.2, {}, [&] { done = true; });
     EXPECT_EQ(bar->value(), 50);
     EXPECT_EQ(bar->shownValue(), 0);
-    frames(5);
+    runFrames(5);
     EXPECT_GT(bar->shownValue(), 10);
     EXPECT_LT(bar->shownValue(), 40);
-    frames(10);
+    runFrames(10);
     EXPECT_TRUE(done);
     EXPECT_EQ(bar->shownValue(), 50);
 }

@@ -1,4 +1,4 @@
-#include "content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 namespace {
 
@@ -12,8 +12,8 @@ class TouchTest : public ToolkitTest {
     }
 };
 
-TEST_F(TouchTest, ATapReachesWhatLiesThere) {
-    // All lie over the button "under" at 0,0; the tap is at 10,10 or at 90,90.
+TEST_F(TouchTest, ATapReachesTheTopmostTouchableWidget) {
+    // Each widget covers the button "under". The tap is at 10,10 or 90,90.
     const struct {
         const char* above;
         float at;
@@ -43,41 +43,41 @@ TEST_F(TouchTest, ATapReachesWhatLiesThere) {
         thing->child("under")->onClick.set([&] { ++under; });
         tapAt(one.at, one.at);
         EXPECT_EQ(under, one.reachesButton ? 1 : 0);
-        // Once somebody listens to it, it takes the tap itself, if it takes any.
+        // A widget that has a click handler takes the tap itself, if it can be touched at this point.
         thing->child("x")->onClick.set([&] { ++above; });
         const bool takes = thing->child("x")->touchable() && thing->child("x")->shown() &&
                            !(std::string(one.above).find("Bare") != std::string::npos && one.at > 40);
         tapAt(one.at, one.at);
         EXPECT_EQ(above, takes ? 1 : 0);
         thing->dispose();
-        frames(30);  // else the next tap is a second one
+        runFrames(30);  // otherwise the next tap would be the second of a double tap
     }
     EXPECT_EQ(ui::Root::inst().touchTarget({10, 10}), nullptr);
 }
 
-TEST_F(TouchTest, AncestorsHearOfATapUntilItIsStopped) {
+TEST_F(TouchTest, ATapIsPassedToAncestorsUntilItIsStopped) {
     ui::Component* thing =
         build(R"(<component id="a" size="500,500"><button name="b" component="Test/Press"/></component>)");
-    std::string heard;
+    std::string handlers;
     ui::Widget* icon = thing->childByPath("b/icon");
-    icon->onClick.set([&] { heard += "icon "; });
+    icon->onClick.set([&] { handlers += "icon "; });
     thing->child("b")->onClick.set(
-        [&](ui::TouchEvent& event) { heard += event.target->name + " at " + event.sender->name + " "; });
-    thing->onClick.set([&] { heard += "thing "; });
+        [&](ui::TouchEvent& event) { handlers += event.target->name + " at " + event.sender->name + " "; });
+    thing->onClick.set([&] { handlers += "thing "; });
     tapAt(10, 10);
-    EXPECT_EQ(heard, "icon icon at b thing ");
-    heard.clear();
+    EXPECT_EQ(handlers, "icon icon at b thing ");
+    handlers.clear();
     icon->onClick.add([](ui::TouchEvent& event) { event.stopPropagation(); });
     tapAt(10, 10);
-    EXPECT_EQ(heard, "icon ");
-    heard.clear();
+    EXPECT_EQ(handlers, "icon ");
+    handlers.clear();
     icon->onClick.set([] { throw std::runtime_error("a fault"); });
     tapAt(10, 10);
-    EXPECT_EQ(heard, "icon at b thing ");
+    EXPECT_EQ(handlers, "icon at b thing ");
     EXPECT_NE(log.find("a fault"), std::string::npos);
 }
 
-TEST_F(TouchTest, AButtonFollowsTheFinger) {
+TEST_F(TouchTest, AButtonIsDownOnlyWhileTheFingerIsOnIt) {
     write("State",
           R"(<component id="s" kind="button" size="100,100"><controller name="button" pages="up,down"/></component>)");
     ui::Component* thing =
@@ -88,7 +88,7 @@ TEST_F(TouchTest, AButtonFollowsTheFinger) {
     thing->onClick.set([&] { ++around; });
     const auto send = [](engine::PointerEvent::Type type, float at) {
         engine::Device::sendPointer({type, engine::Vec2{at, at} * ui::Root::inst().scale()});
-        frames(1);
+        runFrames(1);
     };
     send(engine::PointerEvent::Down, 50);
     EXPECT_EQ(state->selectedIndex(), 1);
@@ -100,7 +100,7 @@ TEST_F(TouchTest, AButtonFollowsTheFinger) {
     send(engine::PointerEvent::Up, 60);
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(state->selectedIndex(), 0);
-    // One that left without a word tapped nothing.
+    // A touch whose end is never reported taps nothing.
     send(engine::PointerEvent::Down, 50);
     send(engine::PointerEvent::Down, 300);
     EXPECT_EQ(clicks, 1);
@@ -123,7 +123,7 @@ TEST_F(TouchTest, ASwipeFiresOnceAndIsNoClick) {
     EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(TouchTest, ScrollingTakesOverFromAClick) {
+TEST_F(TouchTest, ATouchThatScrollsIsNoClick) {
     write("Long", R"(<component id="l" size="300,300" overflow="scroll">
         <button name="b" component="Test/Press"/><graph name="g" at="0,900" size="300,100"/></component>)");
     const ui::Component* thing =
@@ -132,25 +132,25 @@ TEST_F(TouchTest, ScrollingTakesOverFromAClick) {
     ui::ScrollPane* pane = thing->child<ui::Component>("long")->scrollPane();
     int clicks = 0;
     button->onClick.set([&] { ++clicks; });
-    frames(1);
+    runFrames(1);
     EXPECT_EQ(pane->contentHeight(), 1000);
     touch({50, 80}, {150, 80});
     EXPECT_EQ(pane->posY(), 0);
     touch({50, 80}, {50, 40});
     EXPECT_GT(pane->posY(), 0);
     EXPECT_EQ(clicks, 0);
-    frames(200);
-    EXPECT_FALSE(pane->moving());
+    runFrames(200);
+    EXPECT_FALSE(pane->isMoving());
     pane->setPos(0, 0);
     tapAt(50, 50);
     EXPECT_EQ(clicks, 1);
-    // What is scrolled out of view takes no taps.
+    // A button that is scrolled out of view can't be tapped.
     pane->setPos(0, 400);
     EXPECT_FALSE(ui::Root::inst().tap(button));
 }
 
-// Windows lie over a cover that closes them.
-TEST_F(TouchTest, WhatScrollsDoesSoOverACover) {
+// A tap on the cover behind a window closes the window.
+TEST_F(TouchTest, ScrollingContentKeepsTouchesFromTheCoverBehind) {
     write("Pages", R"(<component id="l" size="300,300" overflow="scroll"><text name="t" size="300,900"/></component>)");
     write("Page", R"(<component id="m" size="300,300" overflow="scroll"><text name="t" size="300,100"/></component>)");
     const ui::Component* thing = build(R"(
@@ -163,7 +163,7 @@ TEST_F(TouchTest, WhatScrollsDoesSoOverACover) {
     auto* words = thing->child<ui::TextField>("words");
     words->setText("a\nb\nc\nd\ne\nf\ng\nh");
     EXPECT_EQ(words->height(), 200);
-    frames(1);
+    runFrames(1);
     for (const float y : {200.f, 750.f}) {
         touch({50, y}, {50, y - 60});
         tapAt(50, y);
@@ -171,7 +171,7 @@ TEST_F(TouchTest, WhatScrollsDoesSoOverACover) {
     EXPECT_GT(thing->child("long")->scrollPane()->posY(), 0);
     EXPECT_GT(words->scrollPane()->posY(), 0);
     EXPECT_EQ(closed, 0);
-    // Where all fits there is nothing to hold the finger.
+    // Content that fits its box doesn't scroll, so the tap reaches the cover.
     tapAt(50, 350);
     EXPECT_EQ(closed, 1);
     words->setText("a");
@@ -181,7 +181,7 @@ TEST_F(TouchTest, WhatScrollsDoesSoOverACover) {
     EXPECT_EQ(closed, 2);
 }
 
-TEST_F(TouchTest, AListenerIsHeldOnce) {
+TEST_F(TouchTest, AListenerThatIsAddedTwiceIsCalledOnce) {
     struct Counter : engine::Object {
         void count() { ++clicks; }
         int clicks = 0;
@@ -220,13 +220,13 @@ TEST_F(TouchTest, ADoubleTapReachesNothingThatTheFirstTapUncovered) {
     tapAt(10, 10);
     tapAt(12, 10);
     EXPECT_EQ(below, 0);
-    frames(30);
+    runFrames(30);
     tapAt(10, 10);
     tapAt(10, 10);
     EXPECT_EQ(below, 2);
 }
 
-TEST_F(TouchTest, PracticeTapsReachOnlyWhatAFingerWould) {
+TEST_F(TouchTest, RootTapReachesOnlyVisibleUncoveredWidgets) {
     ui::Component* thing = build(R"(
         <component id="a" size="500,500"><button name="b" component="Test/Press"/><graph name="cover" size="500,500"/></component>)");
     int clicks = 0;

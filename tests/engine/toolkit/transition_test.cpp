@@ -1,4 +1,4 @@
-#include "content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ class TransitionTest : public ToolkitTest {
     }
 };
 
-TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
+TEST_F(TransitionTest, EveryHookRunsInOrderAtAnyTimeScale) {
     hookAll();
     const struct {
         double scale;
@@ -54,7 +54,7 @@ TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
         t->setTimeScale(one.scale);
         t->play([this] { passed += "done "; }, one.times, 0, one.from, one.to);
         EXPECT_EQ(passed, "");
-        frames(120);
+        runFrames(120);
         EXPECT_EQ(passed, one.passed);
         EXPECT_FALSE(t->playing());
     }
@@ -62,7 +62,7 @@ TEST_F(TransitionTest, EveryHookRunsInOrderWhateverTheTimeScale) {
     EXPECT_EQ(g->alpha(), 0.5f);
 }
 
-TEST_F(TransitionTest, LeadsThroughAllKeys) {
+TEST_F(TransitionTest, InterpolatesBetweenAllKeys) {
     ui::Transition* keys = thing->transition("keys");
     EXPECT_NEAR(keys->duration(), 0.7, 1e-5);
     const struct {
@@ -79,72 +79,72 @@ TEST_F(TransitionTest, LeadsThroughAllKeys) {
 TEST_F(TransitionTest, AStoppedOrRestartedPlayNeverCompletes) {
     const auto done = [this](const char* which) { return [this, which] { passed += which; }; };
     t->play(done("first "));
-    frames(10);
-    const float where = g->x();
-    EXPECT_GT(where, 0);
-    EXPECT_LT(where, 100);
+    runFrames(10);
+    const float position = g->x();
+    EXPECT_GT(position, 0);
+    EXPECT_LT(position, 100);
     t->play(done("second "));
     EXPECT_EQ(g->x(), 0);
-    frames(30);
+    runFrames(30);
     t->stop();
     const float stopped = g->x();
-    frames(60);
+    runFrames(60);
     EXPECT_EQ(g->x(), stopped);
     EXPECT_EQ(passed, "");
     t->play(done("third "));
-    frames(60);
+    runFrames(60);
     EXPECT_EQ(passed, "third ");
     EXPECT_EQ(g->x(), 100);
 }
 
-TEST_F(TransitionTest, MayBeStoppedReplayedOrEndedWithItsWindowFromAHook) {
+TEST_F(TransitionTest, AHookMayStopTheTransitionOrDestroyItsWindow) {
     hookAll();
     t->setTimeScale(600);
     t->setHook("half", [this] { t->stop(); });
     t->play([this] { passed += "done "; });
-    frames(3);
+    runFrames(3);
     EXPECT_EQ(passed, "start ");
     t->setHook("half", [this] { thing->dispose(); });
     t->play([this] { passed += "done "; });
-    frames(3);
+    runFrames(3);
     EXPECT_EQ(passed, "start start ");
 }
 
-TEST_F(TransitionTest, ValuesSetByLabelReplaceTheLayouts) {
+TEST_F(TransitionTest, ValuesSetByLabelReplaceThoseOfTheLayout) {
     g->setY(33);
     t->setValue("way", {40, 50});
     t->setDuration("way", 0.5);
     t->play();
-    frames(60);
+    runFrames(60);
     EXPECT_EQ(g->position(), (engine::Vec2{40, 50}));
 }
 
-TEST_F(TransitionTest, RunsOnWhileHiddenAndAnEmptyOneCompletesAfterItsDelay) {
+TEST_F(TransitionTest, PlaysWhileHiddenAndCompletesEvenIfEmpty) {
     thing->setVisible(false);
     t->play([this] { passed += "t "; });
     thing->transition("empty")->play([this] { passed += "empty "; }, 1, 0.5);
-    frames(20);
+    runFrames(20);
     EXPECT_EQ(passed, "");
-    frames(10);
+    runFrames(10);
     EXPECT_EQ(passed, "empty ");
-    frames(30);
+    runFrames(30);
     EXPECT_EQ(passed, "empty t ");
 }
 
-TEST_F(TransitionTest, OneThatStartsByItselfDoesSoAtEachShow) {
+TEST_F(TransitionTest, AnAutomaticTransitionPlaysAtEachShow) {
     ui::Component* other = build(R"(
         <component id="b" size="500,500"><graph name="g" size="10,10"/>
           <transition name="t" auto="yes"><tween target="g" what="turn" from="0" to="90" duration="0.1"/></transition>
         </component>)",
                                  "Other");
-    frames(10);
+    runFrames(10);
     EXPECT_EQ(other->child("g")->rotation(), 90);
     other->removeFromParent();
     other->child("g")->setRotation(5);
-    frames(10);
+    runFrames(10);
     EXPECT_EQ(other->child("g")->rotation(), 5);
     ui::Root::inst().addChild(other);
-    frames(10);
+    runFrames(10);
     EXPECT_EQ(other->child("g")->rotation(), 90);
 }
 

@@ -1,34 +1,34 @@
-#include "content.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 namespace {
 
 using Hooks = std::vector<std::string>;
 
-// Writes down which of its hooks ran, and does what the test wants inside one of them.
-class Recorded : public ui::Window {
+// A window that records which of its hooks ran. In the hook `hookToAct` it also calls `act`.
+class RecordingWindow : public ui::Window {
   public:
-    explicit Recorded(Hooks& hooks) : hooks(hooks) {}
+    explicit RecordingWindow(Hooks& hooks) : hooks(hooks) {}
     Hooks& hooks;
-    std::string when;
-    std::function<void(Recorded*)> then;
+    std::string hookToAct;
+    std::function<void(RecordingWindow*)> act;
 
   protected:
-    void ran(const std::string& hook) {
+    void record(const std::string& hook) {
         hooks.push_back(hook);
-        if (hook == when) then(this);
+        if (hook == hookToAct) act(this);
     }
     void OnInit() override {
         setContentPane(ui::Package::createObject("Test", "Thing"));
-        ran("init");
+        record("init");
     }
-    void OnShown() override { ran("shown"); }
-    void OnHide() override { ran("hide"); }
+    void OnShown() override { record("shown"); }
+    void OnHide() override { record("hide"); }
     void DoShowAnimation() override {
-        ran("listen");
+        record("listen");
         Window::DoShowAnimation();
     }
     void DoHideAnimation() override {
-        ran("unlisten");
+        record("unlisten");
         Window::DoHideAnimation();
     }
 };
@@ -45,8 +45,8 @@ class WindowTest : public ToolkitTest {
 };
 
 TEST_F(WindowTest, HooksRunInOrderInsideTheCalls) {
-    auto* window = keep(new Recorded(hooks));
-    EXPECT_FALSE(window->inited());
+    auto* window = keep(new RecordingWindow(hooks));
+    EXPECT_FALSE(window->isInitialized());
     window->Show();
     EXPECT_EQ(hooks, (Hooks{"init", "listen", "shown"}));
     window->Show();
@@ -57,9 +57,9 @@ TEST_F(WindowTest, HooksRunInOrderInsideTheCalls) {
     EXPECT_TRUE(window->isShowing());
 }
 
-TEST_F(WindowTest, MayEndItselfInsideEachOfItsHooks) {
+TEST_F(WindowTest, MayHideOrDisposeItselfInEachOfItsHooks) {
     const struct {
-        const char* when;
+        const char* hook;
         bool dispose;
         Hooks expected;
     } cases[] = {
@@ -71,24 +71,24 @@ TEST_F(WindowTest, MayEndItselfInsideEachOfItsHooks) {
         {"hide", true, {"init", "listen", "shown", "unlisten", "hide"}},
     };
     for (const auto& one : cases) {
-        SCOPED_TRACE(std::string(one.when) + (one.dispose ? " dispose" : " hide"));
+        SCOPED_TRACE(std::string(one.hook) + (one.dispose ? " dispose" : " hide"));
         hooks.clear();
-        engine::Ref<Recorded> window = keep(new Recorded(hooks));
-        window->when = one.when;
-        window->then = [&](Recorded* self) { one.dispose ? self->dispose() : self->Hide(); };
+        engine::Ref<RecordingWindow> window = keep(new RecordingWindow(hooks));
+        window->hookToAct = one.hook;
+        window->act = [&](RecordingWindow* self) { one.dispose ? self->dispose() : self->Hide(); };
         window->Show();
-        if (std::string(one.when) == "hide") window->Hide();
+        if (std::string(one.hook) == "hide") window->Hide();
         EXPECT_EQ(hooks, one.expected);
         EXPECT_EQ(static_cast<bool>(window), !one.dispose);
         EXPECT_EQ(ui::Root::inst().numChildren(), 0);
-        frames(2);
+        runFrames(2);
         if (window) window->dispose();
     }
 }
 
-TEST_F(WindowTest, AClickMayTearDownTheWholeUi) {
-    auto* first = keep(new Recorded(hooks));
-    auto* second = keep(new Recorded(hooks));
+TEST_F(WindowTest, AClickHandlerMayDestroyTheWholeUi) {
+    auto* first = keep(new RecordingWindow(hooks));
+    auto* second = keep(new RecordingWindow(hooks));
     first->Show();
     second->Show();
     const engine::Ref<ui::Widget> button = second->contentPane()->child("b");
@@ -97,45 +97,45 @@ TEST_F(WindowTest, AClickMayTearDownTheWholeUi) {
         ui::Package::removeAll();
         first->dispose();
         second->dispose();
-        // What the handler still does with them in the same frame is harmless.
+        // Disposed widgets may still be used until the end of the frame.
         second->contentPane()->child("b")->setText("gone");
         second->contentPane()->addChild(new ui::Graph);
     });
     button->onClick.add([&] { ++later; });
     ASSERT_TRUE(ui::Root::inst().tap(button));
     EXPECT_FALSE(button);
-    frames(2);
+    runFrames(2);
     EXPECT_EQ(ui::Root::inst().numChildren(), 0);
     EXPECT_EQ(ui::Package::byName("Test"), nullptr);
-    // The packages come back afterwards, as after a log-out.
+    // Packages can be loaded again, as after a log-out.
     ui::Package::add("Test");
     EXPECT_TRUE(keep(ui::Package::createObject("Test", "Thing")));
 }
 
-TEST_F(WindowTest, StandsByItsOrderThenByTheTimeOfItsShow) {
-    auto* page = keep(new Recorded(hooks));
-    auto* box = keep(new Recorded(hooks));
-    auto* late = keep(new Recorded(hooks));
+TEST_F(WindowTest, IsAboveWindowsOfALowerOrderOrAnEarlierShow) {
+    auto* page = keep(new RecordingWindow(hooks));
+    auto* box = keep(new RecordingWindow(hooks));
+    auto* late = keep(new RecordingWindow(hooks));
     box->Show();
     box->setSortingOrder(500);
     page->Show();
     page->setSortingOrder(10);
     late->Show();
     late->setSortingOrder(10);
-    const auto touched = [] {
+    const auto topmostWindow = [] {
         ui::Widget* hit = ui::Root::inst().touchTarget({50, 50});
         while (hit && !dynamic_cast<ui::Window*>(hit)) hit = hit->parent();
         return hit;
     };
-    EXPECT_EQ(touched(), box);
+    EXPECT_EQ(topmostWindow(), box);
     box->Hide();
-    EXPECT_EQ(touched(), late);
+    EXPECT_EQ(topmostWindow(), late);
     page->BringToFront();
-    EXPECT_EQ(touched(), page);
+    EXPECT_EQ(topmostWindow(), page);
 }
 
 TEST_F(WindowTest, KeepsTheLayoutsSizeAndCentresItsContent) {
-    auto* window = keep(new Recorded(hooks));
+    auto* window = keep(new RecordingWindow(hooks));
     window->Show();
     window->Center();
     EXPECT_EQ(window->width(), 400);
@@ -145,13 +145,13 @@ TEST_F(WindowTest, KeepsTheLayoutsSizeAndCentresItsContent) {
     window->Center();
     EXPECT_EQ(window->width(), 400);
     EXPECT_EQ(window->contentPane()->localToRoot(engine::Vec2{}), (engine::Vec2{0, 0}));
-    // Another shape of screen.
+    // A screen with another aspect ratio.
     ui::Root::inst().setSize(1080, 2400);
     EXPECT_EQ(window->contentPane()->height(), 2400);
 }
 
 TEST_F(WindowTest, APopupClosesAtATouchOutside) {
-    auto* popup = keep(new Recorded(hooks));
+    auto* popup = keep(new RecordingWindow(hooks));
     ui::Root::inst().showPopup(popup);
     popup->setPosition(100, 100);
     tapAt(150, 150);
@@ -162,7 +162,7 @@ TEST_F(WindowTest, APopupClosesAtATouchOutside) {
     EXPECT_EQ(hooks.back(), "hide");
 }
 
-TEST_F(WindowTest, APopupStaysOnTheScreenWhateverItsWindowMeasures) {
+TEST_F(WindowTest, APopupIsPositionedByTheSizeOfItsContent) {
     auto* popup = keep(new ui::Window);
     popup->setContentPane(build(R"(<component id="a" size="300,200"/>)"));
     popup->contentPane()->setSize(500, 400);  // as on a wider screen

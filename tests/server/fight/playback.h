@@ -8,45 +8,49 @@
 #include "common/messages/fight.h"
 #include "common/round/round_events.h"
 
-// What a player's screen makes of the events of a fight. It knows the records and nothing of the rules.
+// The state of a fight as a client shows it, made from the events alone. It doesn't know the rules, so a test can
+// compare it with the real fight.
 class Playback {
   public:
     Playback(std::string userId, const std::vector<FightSlot>& slots, int ownBase, int rivalBase);
 
     struct Piece {
         bool isThere = false;
-        int colour = 0, skill = 0, hero = 0, hp = 0, tonic = 0;
+        int colour = 0, skill = 0, hero = 0, hp = 0, tonicHp = 0;
         std::set<int> buffs;
         bool operator==(const Piece&) const = default;
     };
 
-    // `mover`: whose turn it was when the batch was made.
+    // Plays a batch of events, which happened in the turn of the player `mover`.
     void play(const std::vector<RoundEvent>& events, const std::string& mover);
 
-    // Cells as this player sees them, x + 5y.
+    // The cell x_y of this player's view is at index x + 5 * y.
     std::array<Piece, 50> board;
     int ownBase, rivalBase;
     std::set<int> ownBuffs, rivalBuffs;
     std::string nextMover, winner;
-    // Whatever a client would stumble over.
+    // Events that a client couldn't show.
     std::vector<std::string> faults;
 
   private:
     void play(const RoundEvent& event);
-    Piece& at(const std::string& xy);
+    Piece& pieceAt(const std::string& xy);
     Piece& heroAt(const std::string& xy);
-    void remove(const std::string& xy);
-    void removeAll(const std::string& cells);
-    void hurt(const std::string& xy, int amount, bool isFatal);
+    void removePiece(const std::string& xy);
+    void removePieces(const std::string& cells);
+    void damageHero(const std::string& xy, int amount, bool isFatal);
     void hitBase(int amount);
-    void blow(const std::string& from, const std::string& to, int amount, bool isFatal, int base, int shield, int back);
+    void applyAttack(const std::string& from, const std::string& to, int amount, bool isFatal, int base, int shield,
+                     int back);
     void addBuff(Bearer target, const std::string& xy, int buff);
-    void fill(const RoundEvent_SpriteFill& record);
-    void place(const FightSlot& slot);
-    void fault(const std::string& what) { faults.push_back(std::string(RoundEventName(m_event)) + ": " + what); }
+    void refillBoard(const RoundEvent_SpriteFill& record);
+    void placePiece(const FightSlot& slot);
+    void addFault(const std::string& problem) {
+        faults.push_back(std::string(RoundEventName(m_event)) + ": " + problem);
+    }
 
     std::string m_userId;
     bool m_isOwnTurn = false;
     ERoundEventType m_event{};
-    Piece m_nowhere;
+    Piece m_noPiece;
 };

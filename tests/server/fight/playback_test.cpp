@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "tests/server/fight/arena.h"
+#include "tests/server/fight/random_line.h"
 
 namespace fight {
 
@@ -15,14 +15,14 @@ static std::string describe(const Playback::Piece& piece) {
     return text;
 }
 
-// What differs between a player's screen and the fight, empty when nothing does.
-static std::string difference(const Playback& screen, const Fight& fight, int player) {
+// Returns the differences between a player's screen and the fight, or an empty text.
+static std::string findDifferences(const Playback& screen, const Fight& fight, int player) {
     std::string all;
     const bool isMover = player == fight.mover();
-    // Nobody plays the refill that would follow the last blow.
+    // After the last attack no events refill the board, so compare it only before.
     for (int cell = 0; cell < 50 && !fight.isOver(); ++cell) {
         const Cell& real = fight.state().cells[static_cast<size_t>(isMover ? cell : 49 - cell)];
-        Playback::Piece piece{true, real.colour, real.skill, real.hero, real.hp, real.tonic, {}};
+        Playback::Piece piece{true, real.colour, real.skill, real.hero, real.hp, real.tonicHp, {}};
         for (int buff = firstBuff; buff <= lastBuff; ++buff)
             if (real.buffs[buff]) piece.buffs.insert(buff);
         if (piece != screen.board[static_cast<size_t>(cell)])
@@ -39,8 +39,8 @@ static std::string difference(const Playback& screen, const Fight& fight, int pl
     return all;
 }
 
-// Heroes with any skill of their colour, at any level, with any talents.
-static Fighter anybody(Rulebook& rules, Dice& dice, const std::string& userId) {
+// Returns a player with random heroes, levels and talents. Each hero gets any skill of its colour.
+static Fighter randomFighter(Rulebook& rules, Dice& dice, const std::string& userId) {
     Fighter fighter{.userId = userId, .level = 1 + dice.roll(20)};
     for (int colour = 1; colour <= 4; ++colour) {
         std::vector<int> heroes, skills;
@@ -57,25 +57,25 @@ static Fighter anybody(Rulebook& rules, Dice& dice, const std::string& userId) {
     return fighter;
 }
 
-// Both players see after every batch what the fight has, whatever happens.
-TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
+// Plays random fights. After each batch of events, the screens of both players must show the same as the fight.
+TEST(FightPlayback, BothScreensShowTheBoardOfTheFight) {
     const Rulebook all = readRules();
     std::map<int, int> skills;
     std::map<ERoundEventType, int> events;
     for (uint64_t seed = 1; seed <= 1500; ++seed) {
         Dice dice(seed);
         auto rules = std::make_shared<Rulebook>(all);
-        // Short lines bring skills too, so that there are many of them.
+        // Shorter lines than usual create skills here, so that there are many.
         rules->skillLine = 3 + dice.roll(3);
-        fight::Setup setup{.seed = seed, .kind = dice.roll(10) ? EMatchType::Fight : EMatchType::ExtraTime};
-        setup.fighters[0] = anybody(*rules, dice, "ann");
-        setup.fighters[1] = anybody(*rules, dice, "ben");
+        fight::FightSetup setup{.seed = seed, .kind = dice.roll(10) ? EMatchType::Fight : EMatchType::ExtraTime};
+        setup.fighters[0] = randomFighter(*rules, dice, "ann");
+        setup.fighters[1] = randomFighter(*rules, dice, "ben");
         Fight fight(rules, setup);
         Playback screens[] = {{"ann", fight.slots(0), fight.baseHp(0), fight.baseHp(1)},
                               {"ben", fight.slots(1), fight.baseHp(1), fight.baseHp(0)}};
         while (!fight.isOver()) {
             const int mover = fight.mover(), round = fight.roundId();
-            const std::string line = dice.roll(20) ? anyLine(fight, dice) : "";
+            const std::string line = dice.roll(20) ? randomLine(fight, dice) : "";
             ASSERT_EQ(line.empty() ? fight.missTurn() : fight.play(mover, line), Refusal::None) << line;
             for (const RoundEvent& event : fight.events()) {
                 ++events[event.eventType];
@@ -85,7 +85,7 @@ TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
             for (int player : {0, 1}) {
                 Playback& screen = screens[player];
                 screen.play(fight.events(), setup.fighters[mover].userId);
-                std::string wrong = difference(screen, fight, player);
+                std::string wrong = findDifferences(screen, fight, player);
                 for (const std::string& fault : screen.faults) wrong += fault + "\n";
                 if (wrong.empty()) continue;
                 for (const RoundEvent& event : fight.events())
@@ -95,7 +95,7 @@ TEST(FightPlayback, ScreensShowTheBoardThatTheRulesMade) {
         }
         EXPECT_EQ(screens[0].winner, setup.fighters[fight.winner()].userId);
     }
-    EXPECT_EQ(skills.size(), 44u) << "skills that never ran prove nothing";
+    EXPECT_EQ(skills.size(), 44u) << "some skills were never used, so they weren't tested";
     for (const int event : {1,  2,  3,  5,  7,  10, 11, 12, 13, 14, 15, 16, 18, 19, 20, 21, 23, 24,
                             25, 26, 27, 28, 29, 30, 31, 32, 33, 35, 36, 37, 38, 40, 41, 98, 99})
         EXPECT_GT(events[ERoundEventType{event}], 0) << "event " << event;

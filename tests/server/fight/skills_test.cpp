@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "tests/server/fight/arena.h"
+#include "tests/server/fight/random_line.h"
 
 namespace fight {
 
@@ -12,13 +12,13 @@ struct Placed {
     int buff = 0, turns = 2;
 };
 
-// The mover draws 0_0 to 3_0, which gives a hero with 100 hit points on 3_0. Others stand in the last two columns,
-// where nothing falls. Colours make no difference.
+// The mover draws a line from 0_0 to 3_0, which creates a hero with 100 hit points on 3_0. The other heroes stand in
+// the last two columns, where no pieces fall. Colours have no effect.
 struct Case {
-    int skill;  // of a piece in the line; 0: none
+    int skill;  // on a piece of the line; 0: none
     std::vector<Placed> heroes;
     std::string outcome;
-    int round = 1;  // nobody attacks in the first one
+    int round = 1;  // heroes don't attack in round 1
     int ownBuff = 0, rivalBuff = 0;
     std::string skillPiece = {};
 };
@@ -27,10 +27,10 @@ int cellOf(const std::string& xy) {
     return (xy[0] - '0') + (xy[2] - '0') * columns;
 }
 
-// "own heroes | rival heroes | own base, rival's base", each with its buffs.
-std::string describe(const State& state, int player) {
+// Returns "own heroes | rival heroes | own base, rival's base", each with its buffs.
+std::string describe(const FightState& state, int player) {
     std::string text;
-    const auto withBuffs = [](int hp, const Buffs& buffs) {
+    const auto withBuffs = [](int hp, const BuffTurns& buffs) {
         std::string one = std::to_string(hp);
         for (int buff = firstBuff; buff <= lastBuff; ++buff)
             if (buffs[buff]) one += "+" + std::to_string(buff);
@@ -50,24 +50,24 @@ std::string describe(const State& state, int player) {
     return text + withBuffs(own.hp, own.buffs) + " " + withBuffs(rival.hp, rival.buffs);
 }
 
-std::string outcomeOf(const Case& one) {
+std::string findOutcome(const Case& one) {
     static const Rulebook rules = readRules();
     Team team;
     for (size_t colour = 1; colour <= 4; ++colour) team.heroes[colour] = {20000 + static_cast<int>(colour), 25, 30001};
     team.userId = "somebody";
-    Match match(rules, team, team);
-    match.skillLine = 9;
-    match.wildPercent = 0;
-    State state;
+    FightConstants constants(rules, team, team);
+    constants.skillLine = 9;
+    constants.wildPercent = 0;
+    FightState state;
     state.round = one.round;
     state.sides[0].hp = state.sides[0].maxHp = state.sides[1].hp = state.sides[1].maxHp = 500;
-    state.sides[0].lostHero = 20005;
-    state.sides[0].lostColour = 1;
+    state.sides[0].lastLostHero = 20005;
+    state.sides[0].lastLostColour = 1;
     if (one.ownBuff) state.sides[0].buffs[one.ownBuff] = 2;
     if (one.rivalBuff) state.sides[1].buffs[one.rivalBuff] = 2;
     for (int cell = 0; cell < columns * rows; ++cell)
         state.cells[static_cast<size_t>(cell)].colour = cell < columns ? 1 : 1 + cell % columns % 4;
-    Cells line;
+    CellList line;
     for (int cell = 0; cell < 4; ++cell) line.add(cell);
     if (one.skill) state.cells[1].skill = one.skill;
     if (!one.skillPiece.empty()) state.cells[static_cast<size_t>(cellOf(one.skillPiece))].skill = 30001;
@@ -76,33 +76,33 @@ std::string outcomeOf(const Case& one) {
         cell.hero = 20010;
         cell.hp = hero.hp;
         if (hero.buff) cell.buffs[hero.buff] = static_cast<uint8_t>(hero.turns);
-        if (hero.buff == 40020) cell.tonic = hero.hp / 5;
+        if (hero.buff == 40020) cell.tonicHp = hero.hp / 5;
     }
-    Round(match, state).play(line);
-    int pieces = 0, wilds = 0;
+    Round(constants, state).play(line);
+    int skillPieces = 0, wildPieces = 0;
     for (const Cell& cell : state.cells) {
-        pieces += cell.skill != 0;
-        wilds += cell.colour == wild;
+        skillPieces += cell.skill != 0;
+        wildPieces += cell.colour == wild;
     }
     std::string text = describe(state, 0);
-    if (pieces) text += ", skill piece";
-    if (wilds) text += ", " + std::to_string(wilds) + " wild";
+    if (skillPieces) text += ", skill piece";
+    if (wildPieces) text += ", " + std::to_string(wildPieces) + " wild";
     return text;
 }
 
-void check(const std::vector<Case>& cases) {
+void checkCases(const std::vector<Case>& cases) {
     for (const Case& one : cases) {
         std::string where = "skill " + std::to_string(one.skill);
         for (const Placed& hero : one.heroes)
             where += ", " + hero.xy + " has " + std::to_string(hero.hp) + " and buff " + std::to_string(hero.buff);
-        EXPECT_EQ(outcomeOf(one), one.outcome) << where;
+        EXPECT_EQ(findOutcome(one), one.outcome) << where;
     }
 }
 
 }  // namespace
 
-TEST(FightSkills, DoWhatTheirTextsSay) {
-    check({
+TEST(FightSkills, SkillsHaveTheEffectsThatTheirTextsDescribe) {
+    checkCases({
         {0, {{"3_6", 60}}, "100 | 60 | 500 500"},
         {30001, {{"3_6", 60}, {"4_8", 40}}, "100 | 60+40001 40 | 500 500"},
         {30002, {}, "100 50 | | 500 500"},
@@ -153,9 +153,9 @@ TEST(FightSkills, DoWhatTheirTextsSay) {
     });
 }
 
-TEST(FightSkills, BuffsChangeAttacksAndEnd) {
-    check({
-        // Blows, what is left of them, and what takes them.
+TEST(FightSkills, BuffsChangeAttacksAndRunOut) {
+    checkCases({
+        // Attacks, the damage that goes on to the base, and the buffs that prevent it.
         {0, {{"3_6", 300}}, "100 | 200 | 500 500", 2},
         {0, {{"3_6", 60}}, "100 | | 500 460", 2},
         {0, {{"3_6", 60, 40007, 3}}, "100 | 60 | 500 500", 2},
@@ -164,14 +164,14 @@ TEST(FightSkills, BuffsChangeAttacksAndEnd) {
         {0, {{"3_6", 300, 40021, 3}}, "60 | 200+40021 | 500 500", 2},
         {0, {}, "100 | | 500 500", 2, 0, 40029},
         {30008, {{"3_6", 300}}, "100 | 200 | 500 500", 2, 0, 40031},
-        // Who hits harder, or not at all.
+        // Buffs and skills that make attacks stronger or prevent them.
         {30014, {{"3_6", 300}}, "100+40014 | 170 | 500 500", 2},
         {30026, {{"3_6", 300}}, "100+40026 | 150 | 500 500", 2},
         {30042, {{"3_6", 300}}, "100 | 100 | 500 500", 2},
         {0, {{"3_6", 300}, {"4_3", 50, 40033}}, "100 50+40033 | 175 | 500 500", 2},
         {0, {{"3_6", 300}, {"4_3", 50, 40001}}, "100 50 | 200 | 500 500", 2},
         {0, {{"3_6", 300}, {"4_3", 50, 40041}}, "100 50 | 200 | 500 500", 2},
-        // What time does.
+        // Effects at the end of a turn, and buffs that run out.
         {0, {{"4_3", 200, 40017}}, "170+40017 100 | | 500 500"},
         {0, {{"4_3", 200, 40017, 1}}, "170 100 | | 500 500"},
         {0, {{"4_3", 200, 40027, 1}}, "100 100 | | 500 500"},
@@ -179,32 +179,32 @@ TEST(FightSkills, BuffsChangeAttacksAndEnd) {
         {0, {{"4_3", 200}}, "184 92 | | 500+40036 500", 1, 40036},
         {0, {{"3_6", 125, 40020, 1}}, "100 | 100 | 500 500"},
         {0, {{"3_6", 125, 40020, 1}}, "100 | | 500 500", 2},
-        // Extra time: two rounds at a quarter more each.
+        // In extra time, each round adds a quarter to the damage. This is the second round.
         {0, {}, "100 | | 500 350", 22},
     });
 }
 
-TEST(FightSkills, HeroesFallAndChangeSides) {
-    // The line takes a piece out of the first three columns.
-    check({{0, {{"0_5", 60}}, "100 60 | | 500 500"}, {0, {{"0_6", 60}}, "100 | 60 | 500 500"}});
-    // A free place behind the one who steps back, none behind the other.
-    check({{30003, {{"4_4", 60}, {"4_3", 50}}, "100 60 50 | | 500 500"}});
+TEST(FightSkills, HeroesMoveWhenPiecesFallOrStepBack) {
+    // Below these heroes the line removes a piece, so they fall by one cell. The first one falls to the mover's side.
+    checkCases({{0, {{"0_5", 60}}, "100 60 | | 500 500"}, {0, {{"0_6", 60}}, "100 | 60 | 500 500"}});
+    // The hero on 4_4 has another one behind it, so the one on 4_3 steps back.
+    checkCases({{30003, {{"4_4", 60}, {"4_3", 50}}, "100 60 50 | | 500 500"}});
 }
 
-// Whoever changes a number in the tables has to change the sentence that players read.
-TEST(FightSkills, TextsHaveTheNumbersOfTheTables) {
+// Players read these texts. If a number changes in the tables, it must change here, too.
+TEST(FightSkills, TextsContainTheNumbersOfTheTables) {
     const Rulebook rules = readRules();
     for (const auto& [id, skill] : rules.skills) {
-        const bool isSaid = skill.describle.find(std::to_string(skill.value) + "%") != std::string::npos;
-        EXPECT_TRUE(isSaid || skill.value == 0) << skill.describle;
+        const bool isMentioned = skill.describle.find(std::to_string(skill.value) + "%") != std::string::npos;
+        EXPECT_TRUE(isMentioned || skill.value == 0) << skill.describle;
     }
     const std::map<int, std::string> words = {{50, "half"}, {100, "double"}};
     for (const auto& [id, buff] : rules.buffs) {
         if (buff.effect_value <= 1) continue;
         const auto word = words.find(buff.effect_value);
-        const bool isSaid = buff.describe.find(std::to_string(buff.effect_value) + "%") != std::string::npos ||
-                            (word != words.end() && buff.describe.find(word->second) != std::string::npos);
-        EXPECT_TRUE(isSaid) << buff.describe;
+        const bool isMentioned = buff.describe.find(std::to_string(buff.effect_value) + "%") != std::string::npos ||
+                                 (word != words.end() && buff.describe.find(word->second) != std::string::npos);
+        EXPECT_TRUE(isMentioned) << buff.describe;
     }
 }
 
