@@ -71,7 +71,7 @@ const Limit newGlyph("NewGlyph", 0.03 * ms);
 void NewGlyph(benchmark::State& state) {
     openScreen();
     uint32_t glyph = 0;
-    const uint32_t face = fontChain({})[1]->number << 16;
+    const uint32_t face = facesWithFallbacks({})[1]->number << 16;
     for (auto _ : state) {
         if (!GlyphAtlas::find(face | (20000 + glyph++ % 5000))) GlyphAtlas::makeRoom();
     }

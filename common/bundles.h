@@ -19,7 +19,7 @@ struct Bundles {
     // Returns whether a script is a patch that replaces methods of C++ classes. Patches are published as single files,
     // not in bundles. `script` is its path below the folder of scripts, without the extension.
     static bool isPatch(std::string_view script);
-    // Returns a Lua comment with the script's path. It precedes the text of each published script and is signed with
-    // it, so that a server can't deliver one signed script in place of another.
+    // Returns a Lua comment with the script's path. Each published script begins with this comment. The signature
+    // covers both, so that a server can't deliver one signed script in place of another.
     static std::string scriptHead(std::string_view script);
 };

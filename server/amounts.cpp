@@ -60,7 +60,7 @@ int runeLimit(Context& context, const Player& player) {
     bool privileged = false;
     AskSubscriberPrivileges::run(context, player, privileged);
     return context.tables.number("base_mobile", player.level, "stone_max") +
-           talentValue(context, player.id, TalentEffect::RuneLimit) +
+           totalTalentEffect(context, player.id, TalentEffect::RuneLimit) +
            (privileged ? context.tables.parameter(forSubscribers) : 0);
 }
 
@@ -120,7 +120,7 @@ bool Context::change(Player& anyPlayer, Amount kind, int by, int reason) {
     return true;
 }
 
-// Creates the list of cups in databases that are older than lists.
+// Creates the list "cups" in databases from before lists existed.
 static void createCupList(Context& context) {
     if (context.lists.count("cups") > 0) return;
     for (const std::string& id : context.players.allIds()) {

@@ -25,16 +25,16 @@ std::string findDuplicateName() {
     return duplicate;
 }
 
-Context::Context(World& world)
-    : world(world),
-      options(world.options),
-      tables(world.tables),
-      players(world.players),
-      lists(world.lists),
-      now(world.now()) {}
+Context::Context(ServerState& serverState)
+    : serverState(serverState),
+      options(serverState.options),
+      tables(serverState.tables),
+      players(serverState.players),
+      lists(serverState.lists),
+      now(serverState.now()) {}
 
 Context::~Context() {
-    world.database.rollBack();
+    serverState.database.rollBack();
 }
 
 void Context::setPlayer(const std::string& playerId) {
@@ -49,9 +49,9 @@ Player* Context::findPlayer(const std::string& id) {
 int Context::secondsOffline(const Player& anyPlayer) const {
     constexpr int maxRequestInterval = 30;  // in seconds, between the requests of a client that is running
     if (player && player->id == anyPlayer.id) return 0;
-    const auto session = world.sessions.find(anyPlayer.id);
+    const auto session = serverState.sessions.find(anyPlayer.id);
     int64_t seenAt = 1000LL * anyPlayer.seenAt;
-    if (session != world.sessions.end()) seenAt = std::max(seenAt, session->second.seenAt);
+    if (session != serverState.sessions.end()) seenAt = std::max(seenAt, session->second.seenAt);
     const int away = static_cast<int>((now - seenAt) / 1000);
     return away < maxRequestInterval ? 0 : away;
 }
@@ -68,14 +68,15 @@ bool Context::readStoredRecord(const std::string& owner, LoadedBook& book, void*
         std::string fault;
         const JsonData json = JsonData::parse(*stored, fault);
         if (!fault.empty() || !Codec::DecodeRecord(json, *book.type, record))
-            throw std::runtime_error(std::string(book.type->name) + " of " + owner + " is broken");
+            throw std::runtime_error(std::string(book.type->name) + " of " + owner +
+                                     " can't be read: the stored record is damaged");
     }
     book.storedText = encodeRecord(*book.type, record);
     return stored.has_value();
 }
 
 bool Context::hasChanges() const {
-    return world.database.hasChanges() || std::ranges::any_of(m_books, [](const auto& entry) {
+    return serverState.database.hasChanges() || std::ranges::any_of(m_books, [](const auto& entry) {
                const LoadedBook& book = entry.second;
                return book.mayChange && encodeRecord(*book.type, book.record.get()) != book.storedText;
            });
@@ -89,8 +90,8 @@ void Context::save() {
         players.writeRecord(key.first, key.second, now);
         book.storedText = std::move(now);
     }
-    world.database.commit();
-    for (auto& [playerId, push] : m_pushes) world.queuePush(playerId, std::move(push));
+    serverState.database.commit();
+    for (auto& [playerId, push] : m_pushes) serverState.queuePush(playerId, std::move(push));
     m_pushes.clear();
 }
 
@@ -98,16 +99,16 @@ HttpMsgRspdBase& Context::queuePush(const std::string& playerId, std::unique_ptr
     return *m_pushes.emplace_back(playerId, std::move(push)).second;
 }
 
-bool runInOwnContext(World& world, const std::string& what, const std::function<void(Context&)>& run) {
-    if (world.database.hasChanges())
-        throw std::logic_error("the outer context has changed the database before " + what);
+bool runInOwnContext(ServerState& serverState, const std::string& what, const std::function<void(Context&)>& run) {
+    if (serverState.database.hasChanges())
+        throw std::logic_error("\"" + what + "\" can't run: the outer context has unsaved changes in the database");
     try {
-        Context context(world);
+        Context context(serverState);
         run(context);
         context.save();
         return true;
     } catch (const std::exception& fault) {
-        Context(world).log(what + ": " + fault.what());
+        Context(serverState).log(what + ": " + fault.what());
         return false;
     }
 }

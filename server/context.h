@@ -15,8 +15,8 @@
 #include "server/lists.h"
 #include "server/players.h"
 #include "server/server.h"
+#include "server/server_state.h"
 #include "server/tables.h"
-#include "server/world.h"
 
 namespace server {
 
@@ -32,7 +32,7 @@ class RequestingPlayer {
     }
     explicit operator bool() const { return m_player; }
     Player& operator*() const {
-        if (!m_player) throw std::logic_error("this context has no player");
+        if (!m_player) throw std::logic_error("this code needs a player, but the context has none");
         return *m_player;
     }
     Player* operator->() const { return &**this; }
@@ -46,12 +46,12 @@ class RequestingPlayer {
 // are discarded. Scheduled jobs (job.h) have contexts without a player.
 class Context {
   public:
-    explicit Context(World& world);
+    explicit Context(ServerState& serverState);
     ~Context();
     Context(const Context&) = delete;
     Context& operator=(const Context&) = delete;
 
-    World& world;
+    ServerState& serverState;
     const Options& options;
     Tables& tables;
     Players& players;
@@ -82,7 +82,7 @@ class Context {
     // Returns the seconds since the player's last request, or 0 while they are online.
     int secondsOffline(const Player& anyPlayer) const;
 
-    // Returns a book: the record in which a feature stores its data about one owner. The owner is a player, or anything
+    // A book is a stored record: the data that one feature keeps about one owner. The owner is a player, or anything
     // else with a name: `editBook<GuildBook>("guild 12")`. Changes to the book are saved with the context.
     //
     // A book class lists its FIELDS; add new ones at the end. If the class has a method `void initialize(Context&)`,
@@ -153,7 +153,7 @@ class Context {
 
 // Runs a function in its own context. If the function throws, logs the error, discards the changes and returns false.
 // Don't call this while another context has unsaved changes in the database.
-bool runInOwnContext(World& world, const std::string& what, const std::function<void(Context&)>& run);
+bool runInOwnContext(ServerState& serverState, const std::string& what, const std::function<void(Context&)>& run);
 
 // The list of all book classes. Books are stored by class name: findDuplicateName() finds names that are used twice.
 struct RegisteredBookClass {

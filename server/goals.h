@@ -4,8 +4,8 @@
 
 namespace server {
 
-// Actions and achievements of players that features count, such as tasks and the season pass. The code that carries out
-// an action reports it. Each feature that counts it adds a callback:
+// What players do or achieve, such as winning a fight. The code that carries out an action reports it. Features that
+// count actions, such as tasks and the season pass, add a callback:
 //
 //     AtGoalProgress::run(context, player, Goal::Chest, 1);
 //     static const AtGoalProgress addTaskProgressHook{&addTaskProgress};

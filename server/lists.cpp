@@ -8,7 +8,7 @@
 namespace server {
 
 void Lists::createTables() {
-    // A cleared list loses its name. A job deletes its entries in small steps, because there may be very many.
+    // Clearing a list sets its `name` to NULL. A job then deletes its entries in small steps, as there may be many.
     m_database.change("CREATE TABLE IF NOT EXISTS list (id INTEGER PRIMARY KEY, name TEXT UNIQUE)");
     // Entries with the same value rank by `number`: the older one comes first.
     m_database.change(

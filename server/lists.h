@@ -4,7 +4,7 @@
 
 namespace server {
 
-// An entry of a sorted list. Lists contain players, guilds or anything else with an id, for rankings and searches:
+// An entry of a sorted list. Lists contain players, guilds or anything else with an id, for rankings and searches.
 struct ListEntry {
     std::string id;
     int64_t value = 0;
@@ -28,7 +28,7 @@ class Lists {
     // is renamed, so that rewards can be paid from it while a new list begins.
     void rename(const std::string& list, const std::string& name);
 
-    // Returns an entry with an empty id if the list doesn't contain it.
+    // Returns the entry with this id. If there is none, the returned entry's id is empty.
     ListEntry find(const std::string& list, const std::string& id);
     int count(const std::string& list);
     std::vector<ListEntry> bestEntries(const std::string& list, int maxCount, int offset = 0);

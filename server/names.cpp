@@ -28,14 +28,14 @@ static bool contains(const CharacterRange (&ranges)[Count], char32_t character) 
                                [=](CharacterRange one) { return character >= one.first && character <= one.last; });
 }
 
-int countVisibleCharacters(std::string_view name) {
+std::optional<int> visibleLengthIfAllowed(std::string_view name) {
     int shown = 0;
     for (size_t at = 0; at < name.size();) {
         const char32_t character = engine::nextCharacter(name, at);
         if (contains(visibleCharacters, character))
             ++shown;
         else if (!contains(invisibleCharacters, character))
-            return -1;
+            return {};
     }
     return shown;
 }

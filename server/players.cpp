@@ -25,7 +25,8 @@ static std::string hashSecret(std::string_view secret) {
 
 static std::string randomHex(size_t bytes) {
     unsigned char buffer[32];
-    if (getrandom(buffer, bytes, 0) != static_cast<ssize_t>(bytes)) throw std::runtime_error("no random bytes");
+    if (getrandom(buffer, bytes, 0) != static_cast<ssize_t>(bytes))
+        throw std::runtime_error("the system returned no random bytes");
     return toHex(buffer, bytes);
 }
 

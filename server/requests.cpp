@@ -13,8 +13,8 @@
 // repeated a request, it gets the earlier replies. Pushes that wait for the player are added to the response.
 namespace server {
 
-static void logError(const World& world, const std::string& what) {
-    if (!world.options.quiet) std::clog << "server: " << what << std::endl;
+static void logError(const ServerState& serverState, const std::string& what) {
+    if (!serverState.options.quiet) std::clog << "server: " << what << std::endl;
 }
 
 std::string encodeMessage(const HttpMsgRspdBase& reply) {
@@ -49,7 +49,7 @@ struct StoredReplies {
 static void storeReplies(Context& context) {
     StoredReplies stored;
     for (const auto& one : context.replies) stored.answers.push_back({one->GetCMD(), Codec::EncodeReply(*one)});
-    Database& database = context.world.database;
+    Database& database = context.serverState.database;
     database.change("INSERT OR REPLACE INTO answered (player, request, answers, at) VALUES (?, ?, ?, ?)",
                     {context.player->id, context.requestHash, Codec::Encode(stored), context.seconds()});
     database.change(
@@ -60,7 +60,7 @@ static void storeReplies(Context& context) {
 
 // Adds the stored replies if the client has repeated a request. Returns false if the request is new.
 static bool repeatStoredReplies(Context& context) {
-    const std::vector<Database::Row> found = context.world.database.select(
+    const std::vector<Database::Row> found = context.serverState.database.select(
         "SELECT answers FROM answered WHERE player = ? AND request = ?", {context.player->id, context.requestHash});
     StoredReplies stored;
     std::string fault;
@@ -76,25 +76,25 @@ static bool repeatStoredReplies(Context& context) {
 
 // Deletes replies and sessions after an hour. Clients don't repeat requests that are older.
 static void deleteOldSessions(Context& context) {
-    context.world.database.change("DELETE FROM answered WHERE at < ?", {context.seconds() - hour});
-    std::erase_if(context.world.sessions,
+    context.serverState.database.change("DELETE FROM answered WHERE at < ?", {context.seconds() - hour});
+    std::erase_if(context.serverState.sessions,
                   [&](const auto& one) { return context.now - one.second.seenAt > hour * 1000; });
 }
 static const Job<&deleteOldSessions> deleteOldSessionsJob{"forget who is absent", hour};
 
-bool runJobs(World& world) {
+bool runJobs(ServerState& serverState) {
     try {
-        world.scheduler.run();
-        return world.scheduler.isBehind();
+        serverState.scheduler.run();
+        return serverState.scheduler.isBehind();
     } catch (const std::exception& fault) {
-        logError(world, std::string("scheduled jobs: ") + fault.what());
+        logError(serverState, std::string("scheduled jobs: ") + fault.what());
         return false;
     }
 }
 
-static void runBeforeRequestHook(World& world) {
-    if (!world.scheduler.isBehind()) runJobs(world);
-    BeforeRequest::forEach([&](auto callback) { runInOwnContext(world, "before a request", callback); });
+static void runBeforeRequestHook(ServerState& serverState) {
+    if (!serverState.scheduler.isBehind()) runJobs(serverState);
+    BeforeRequest::forEach([&](auto callback) { runInOwnContext(serverState, "before a request", callback); });
 }
 
 // ---- Requests
@@ -113,7 +113,7 @@ static void handleRequest(Context& context, int command, const std::string& cont
     if (!handler)
         return addErrorReply(context, command, EServerError::Refused, "This server doesn't know what you ask for");
     if (handler->access == Access::LoggedIn && !context.player) {
-        // A later login has replaced the token.
+        // A token without a player was valid until a later login replaced it.
         if (hasToken)
             return addErrorReply(context, command, EServerError::LoggedInElsewhere, "You play on another device now");
         return addErrorReply(context, command, EServerError::NotLoggedIn, "Nobody is logged in");
@@ -130,10 +130,11 @@ static void handleRequest(Context& context, int command, const std::string& cont
 
 // Runs the callbacks of a hook, each in its own context, and adds their pushes to `answers`.
 template <class HookType, class... Arguments>
-static void runPushHook(World& world, const std::string& playerId, Replies& answers, Arguments... arguments) {
+static void runPushHook(ServerState& serverState, const std::string& playerId, Replies& answers,
+                        Arguments... arguments) {
     HookType::forEach([&](auto callback) {
         Replies added;
-        const bool isDone = runInOwnContext(world, "pushes to " + playerId, [&](Context& context) {
+        const bool isDone = runInOwnContext(serverState, "pushes to " + playerId, [&](Context& context) {
             context.setPlayer(playerId);
             callback(context, arguments...);
             added = std::move(context.replies);
@@ -143,24 +144,25 @@ static void runPushHook(World& world, const std::string& playerId, Replies& answ
 }
 
 // Returns the earlier replies if the client has repeated a request, or null if the request is new.
-static const Replies* findEarlierReplies(const World& world, const std::string& playerId, const std::string& request) {
-    const auto session = world.sessions.find(playerId);
-    if (session == world.sessions.end()) return nullptr;
-    for (const World::Session::AnsweredRequest& earlier : session->second.answered)
+static const Replies* findEarlierReplies(const ServerState& serverState, const std::string& playerId,
+                                         const std::string& request) {
+    const auto session = serverState.sessions.find(playerId);
+    if (session == serverState.sessions.end()) return nullptr;
+    for (const ServerState::Session::AnsweredRequest& earlier : session->second.answered)
         if (earlier.request == request) return &earlier.answers;
     return nullptr;
 }
 
-std::string answerRequest(World& world, int command, const std::string& token, const std::string& content,
+std::string answerRequest(ServerState& serverState, int command, const std::string& token, const std::string& content,
                           int64_t sentAt) {
     constexpr size_t maxAnswered = 16;
-    world.tables.checkFilesAgain();
-    runBeforeRequestHook(world);
-    Context context(world);
+    serverState.tables.checkFilesAgain();
+    runBeforeRequestHook(serverState);
+    Context context(serverState);
     context.requestHash = engine::md5(token + content);
     context.sentAt = sentAt;
-    const std::string playerId = world.players.idByToken(token);
-    if (const Replies* earlier = findEarlierReplies(world, playerId, context.requestHash))
+    const std::string playerId = serverState.players.idByToken(token);
+    if (const Replies* earlier = findEarlierReplies(serverState, playerId, context.requestHash))
         return encodeReplies(*earlier, context.seconds());
     if (!playerId.empty()) context.setPlayer(playerId);
     if (playerId.empty() || !repeatStoredReplies(context)) handleRequest(context, command, content, !token.empty());
@@ -171,18 +173,18 @@ std::string answerRequest(World& world, int command, const std::string& token, c
     Replies answers = std::move(context.replies);
     if (context.player) {
         const std::string& id = context.player->id;
-        World::Session& session = world.sessions[id];
+        ServerState::Session& session = serverState.sessions[id];
         if (context.isLogin) session = {};  // AtLogin sends everything again
         std::ranges::move(answers, std::back_inserter(session.waitingPushes));
         answers = std::exchange(session.waitingPushes, {});
         // The player was away for long, or the server has restarted. Pushes were lost, so send all data again.
-        if (context.isLogin || session.seenAt == 0) runPushHook<AtLogin>(world, id, answers);
-        if (context.heartbeat != 0) runPushHook<AtHeartbeat>(world, id, answers, context.heartbeat);
+        if (context.isLogin || session.seenAt == 0) runPushHook<AtLogin>(serverState, id, answers);
+        if (context.heartbeat != 0) runPushHook<AtHeartbeat>(serverState, id, answers, context.heartbeat);
         session.seenAt = context.now;
     }
     const std::string body = encodeReplies(answers, context.seconds());
     if (!playerId.empty()) {
-        std::deque<World::Session::AnsweredRequest>& answered = world.sessions[playerId].answered;
+        std::deque<ServerState::Session::AnsweredRequest>& answered = serverState.sessions[playerId].answered;
         answered.push_back({context.requestHash, std::move(answers)});
         if (answered.size() > maxAnswered) answered.pop_front();
     }
@@ -200,27 +202,27 @@ static void createStoredRepliesTable(Database& database) {
     database.commit();
 }
 
-bool openWorld(World& world) {
+bool openServerState(ServerState& serverState) {
     if (const std::string name = findDuplicateName(); !name.empty()) {
-        logError(world, "can't start: two features define the " + name);
+        logError(serverState, "can't start: two features define the same " + name);
         return false;
     }
-    if (!world.database.open(world.options.database)) return false;
+    if (!serverState.database.open(serverState.options.database)) return false;
     try {
-        world.players.createTables();
-        world.lists.createTables();
-        createStoredRepliesTable(world.database);
-        world.scheduler.createTable();
+        serverState.players.createTables();
+        serverState.lists.createTables();
+        createStoredRepliesTable(serverState.database);
+        serverState.scheduler.createTable();
         // Each callback has its own context, because the first callbacks change the server's clock.
         AtServerStart::forEach([&](auto callback) {
-            Context context(world);
+            Context context(serverState);
             callback(context);
             context.save();
         });
-        world.scheduler.schedulePeriodicJobs();
+        serverState.scheduler.schedulePeriodicJobs();
         return true;
     } catch (const std::exception& fault) {
-        logError(world, fault.what());
+        logError(serverState, fault.what());
         return false;
     }
 }

@@ -2,18 +2,18 @@
 
 #include <string>
 
-#include "server/world.h"
+#include "server/server_state.h"
 
 namespace server {
 
 // Opens the database and prepares the server's data. Returns false if that fails.
-bool openWorld(World& world);
+bool openServerState(ServerState& serverState);
 // Carries out a request and returns the body of the response: a JSON list of messages. If a handler throws, this
 // function throws, too, and nothing is saved.
-std::string answerRequest(World& world, int command, const std::string& token, const std::string& content,
+std::string answerRequest(ServerState& serverState, int command, const std::string& token, const std::string& content,
                           int64_t sentAt);
 // Runs the scheduled jobs whose time has come, for a few milliseconds. Returns whether some are left.
-bool runJobs(World& world);
+bool runJobs(ServerState& serverState);
 std::string encodeMessage(const HttpMsgRspdBase& reply);
 
 }  // namespace server

@@ -94,7 +94,7 @@ static void createResident(Context& context, int seed, int number) {
     player.head = bot.head;
     player.headFrame = bot.headFrame;
     player.cup = skill;
-    player.level = bot.fighter.level;
+    player.level = bot.participant.level;
     player.rank = player.rankMax = rank;
     player.seenAt = context.seconds();
     player.nickName = claimResidentName(context, id, seed, number);
@@ -105,7 +105,7 @@ static void createResident(Context& context, int seed, int number) {
     items = {{bot.head, 1}, {bot.headFrame, 1}};
     std::vector<int>& team = context.editBook<HeroBook>(id).team;
     team.clear();
-    for (const OneHero& hero : bot.fighter.heroes) {
+    for (const OneHero& hero : bot.participant.heroes) {
         team.push_back(hero.heroId);
         items.push_back({hero.heroId, 0, hero.level});
     }
@@ -117,7 +117,7 @@ static void createResident(Context& context, int seed, int number) {
 static void createNextResidents(Context& context) {
     constexpr int batchSize = 5;
     TownBook& town = context.editBook<TownBook>("town");
-    if (town.residents == 0) town.seed = static_cast<int>(context.world.random() >> 1);
+    if (town.residents == 0) town.seed = static_cast<int>(context.serverState.random() >> 1);
     for (int i = 0; i < batchSize && town.residents < context.options.residents; ++i)
         createResident(context, town.seed, town.residents++);
     if (town.residents < context.options.residents)
@@ -175,7 +175,7 @@ static void simulateResidentHour(Context& context, const std::string& id) {
 static const Job<&simulateResidentHour> simulateResidentHourJob{"resident"};
 
 // Updates the player's form after a ranked fight. If the opponent was a resident, the resident's cups change, too.
-static void applyRankedFightResult(Context& context, const PaidFight& end) {
+static void applyRankedFightResult(Context& context, const RewardedFight& end) {
     constexpr int minForm = -5, maxForm = 12, formLostPerDefeat = 3;  // keeps players at about three wins to one defeat
     const FightOutcome& fight = end.fight;
     if (fight.type != EMatchType::Fight || fight.result.friendFight) return;
@@ -185,7 +185,7 @@ static void applyRankedFightResult(Context& context, const PaidFight& end) {
     if (Player* resident = context.findPlayer(fight.rival.userId))
         changeResidentCups(context, *resident, cupChange(context, *resident, !fight.result.isWin, -fight.cupsAhead));
 }
-static const AtFightPaid applyRankedFightResultHook{&applyRankedFightResult};
+static const AtFightRewarded applyRankedFightResultHook{&applyRankedFightResult};
 
 // ---- Finding residents
 
@@ -229,7 +229,7 @@ std::string chooseResidentRival(Context& context, const Player& player) {
             !isFightingOrSearching(context, one.id))
             rivals.push_back(one.id);
     if (rivals.empty()) return "";
-    const std::string rival = rivals[context.world.random() % rivals.size()];
+    const std::string rival = rivals[context.serverState.random() % rivals.size()];
     fought.push_back(rival);
     if (fought.size() > maxRemembered) fought.erase(fought.begin());
     return rival;

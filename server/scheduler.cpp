@@ -23,26 +23,26 @@ static void storeJob(Database& database, const std::string& name, const std::str
 }
 
 void Context::schedule(const std::string& name, int at, const std::string& owner) {
-    storeJob(world.database, name, owner, at, at);
+    storeJob(serverState.database, name, owner, at, at);
 }
 
 void Context::scheduleForEachEntry(const std::string& name, int at, const std::string& list) {
-    storeJob(world.database, name, list, at, at);
-    world.database.change("UPDATE due SET last = '' WHERE what = ? AND owner = ?", {name, list});
+    storeJob(serverState.database, name, list, at, at);
+    serverState.database.change("UPDATE due SET last = '' WHERE what = ? AND owner = ?", {name, list});
 }
 
 void Context::cancelJob(const std::string& name, const std::string& owner) {
-    world.database.change("DELETE FROM due WHERE what = ? AND owner = ?", {name, owner});
+    serverState.database.change("DELETE FROM due WHERE what = ? AND owner = ?", {name, owner});
 }
 
 int Context::scheduledAt(const std::string& name, const std::string& owner) {
     const std::vector<Database::Row> found =
-        world.database.select("SELECT at FROM due WHERE what = ? AND owner = ?", {name, owner});
+        serverState.database.select("SELECT at FROM due WHERE what = ? AND owner = ?", {name, owner});
     return found.empty() ? 0 : std::stoi(found[0][0]);
 }
 
 void Scheduler::createTable() {
-    Database& database = m_world.database;
+    Database& database = m_serverState.database;
     // `at` is the planned time. `next` is the time of the next try, which is later than `at` after a failure. If the
     // job runs for all entries of a list, `owner` is the list, and `last` is the entry for which it ran last, or an
     // empty text at the beginning. For other jobs, `last` is NULL.
@@ -58,9 +58,9 @@ static void doNothing(Context&) {}
 static const Job<&doNothing> hourlyJob{"hour", hour};
 
 namespace {
-struct WeeksAheadBook {
-    int weeks = 0;  // by which the world's clock was ahead of the machine's at the last start
-    FIELDS(WeeksAheadBook, weeks)
+struct ClockCorrectionBook {
+    int weeks = 0;  // by which the server's clock was ahead of the machine's at the last start
+    FIELDS(ClockCorrectionBook, weeks)
 };
 }  // namespace
 
@@ -68,51 +68,51 @@ struct WeeksAheadBook {
 // clock was set back by more than three days, these times would be far away. The server's clock then stays ahead by
 // whole weeks, so that weekday and hour are right, also after later restarts.
 void Scheduler::correctClock(Context& context) {
-    constexpr int64_t tolerance = 3 * day, longestPause = 8 * week;
+    constexpr int64_t tolerance = 3 * day;
     const std::vector<Database::Row> row =
-        m_world.database.select("SELECT at FROM due WHERE what = ?", {hourlyJob.name});
+        m_serverState.database.select("SELECT at FROM due WHERE what = ?", {hourlyJob.name});
     if (row.empty()) return;
-    const int64_t reached = std::stoll(row[0][0]) - hour, machine = m_world.now() / 1000;
-    int& weeks = context.editBook<WeeksAheadBook>("clock").weeks;
-    const int64_t sinceReached = machine + int64_t{week} * weeks - reached;
-    const bool isBehind = machine < reached - tolerance;
-    if (!isBehind || sinceReached < -tolerance || sinceReached > longestPause) weeks = 0;
-    while (machine + int64_t{week} * weeks < reached - tolerance) ++weeks;
-    m_world.clockOffset += 1000LL * week * weeks;
+    const int64_t reached = std::stoll(row[0][0]) - hour, machine = m_serverState.now() / 1000;
+    int& weeks = context.editBook<ClockCorrectionBook>("clock").weeks;
+    const auto secondsBehind = [&] { return reached - machine - int64_t{week} * weeks; };
+    if (machine >= reached) weeks = 0;
+    if (secondsBehind() > tolerance)
+        while (secondsBehind() > 0) ++weeks;
+    m_serverState.clockOffset += 1000LL * week * weeks;
 }
 
 void Scheduler::schedulePeriodicJobs() {
-    const int now = static_cast<int>(m_world.now() / 1000);
+    const int now = static_cast<int>(m_serverState.now() / 1000);
     for (const JobEntry* one = JobEntry::first; one; one = one->next) {
         if (one->period == 0) continue;
         const int begin = periodStart(one->period, now), end = begin + one->period;
-        m_world.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
-                                {one->name, begin, now});
+        m_serverState.database.change("INSERT OR IGNORE INTO due (what, owner, at, next) VALUES (?, '', ?, ?)",
+                                      {one->name, begin, now});
         // The planned time is too late if the clock was set back by less than correctClock() tolerates.
-        m_world.database.change("UPDATE due SET at = ?3, next = ?3 WHERE what = ?1 AND owner = ?2 AND next > ?3",
-                                {one->name, "", end});
+        m_serverState.database.change("UPDATE due SET at = ?3, next = ?3 WHERE what = ?1 AND owner = ?2 AND next > ?3",
+                                      {one->name, "", end});
     }
-    m_world.database.commit();
+    m_serverState.database.commit();
 }
 
 // Runs before most other callbacks, as they rely on the time.
 static void correctClockAtStart(Context& context) {
-    context.world.scheduler.correctClock(context);
+    context.serverState.scheduler.correctClock(context);
 }
 static const AtServerStart correctClockAtStartHook{&correctClockAtStart, -9};
 
 void Scheduler::run() {
     using Clock = std::chrono::steady_clock;
     // In tests that set the clock, all jobs must be done before the next request.
-    const std::chrono::milliseconds timeLimit(m_world.fixedTime != 0 ? 20'000 : 5);
+    const std::chrono::milliseconds timeLimit(m_serverState.fixedTime != 0 ? 20'000 : 5);
     const Clock::time_point end = Clock::now() + timeLimit;
     m_isBehind = false;
     while (!m_isBehind && runNextJob()) m_isBehind = Clock::now() >= end;
 }
 
 bool Scheduler::runNextJob() {
-    Database& database = m_world.database;
-    const int now = static_cast<int>(m_world.now() / 1000);
+    Database& database = m_serverState.database;
+    const int now = static_cast<int>(m_serverState.now() / 1000);
     const std::vector<Database::Row> next = database.select(
         "SELECT what, owner, at, last IS NOT NULL, last, next FROM due WHERE next <= ? ORDER BY next, at LIMIT 1",
         {now});
@@ -124,15 +124,15 @@ bool Scheduler::runNextJob() {
         runJob(name, owner, at, [&](Context& context) { context.cancelJob(name, owner); });
         return true;
     }
-    const std::string one = m_world.lists.idAfter(owner, last);
+    const std::string one = m_serverState.lists.idAfter(owner, last);
     if (one.empty()) {
-        Context context(m_world);
+        Context context(m_serverState);
         context.cancelJob(name, owner);
         context.save();
         return true;
     }
-    // Let other jobs run between two entries of the list. But if the server was down for long, finish the list before
-    // jobs of a later time: the end of the next season could delete the list.
+    // This job does nothing. It exists because its row in the table `due` records the last hour that the server's clock
+    // has reached.
     const int then = std::min(std::stoi(next[0][5]) + 1, now);
     runJob(name, one, at, [&](Context&) {
         database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, name, owner});
@@ -143,9 +143,9 @@ bool Scheduler::runNextJob() {
 void Scheduler::runJob(const std::string& name, const std::string& owner, int at,
                        const std::function<void(Context&)>& markDone) {
     const JobEntry* entry = JobEntry::find(name);
-    const int now = static_cast<int>(m_world.now() / 1000);
+    const int now = static_cast<int>(m_serverState.now() / 1000);
     try {
-        Context context(m_world);
+        Context context(m_serverState);
         markDone(context);
         if (entry && entry->period > 0) {
             at = periodStart(entry->period, now);
@@ -155,15 +155,15 @@ void Scheduler::runJob(const std::string& name, const std::string& owner, int at
         context.save();
         // If the job has called setPlayer(), this player gets the replies with their next request.
         if (context.player)
-            for (auto& push : context.replies) m_world.queuePush(context.player->id, std::move(push));
+            for (auto& push : context.replies) m_serverState.queuePush(context.player->id, std::move(push));
     } catch (const std::exception& fault) {
         constexpr int retryDelay = 60;
-        if (!m_world.options.quiet)
+        if (!m_serverState.options.quiet)
             std::clog << "server: the job \"" << name << "\" for \"" << owner
                       << "\" failed and runs again in a minute: " << fault.what() << std::endl;
-        Context context(m_world);
+        Context context(m_serverState);
         markDone(context);
-        storeJob(m_world.database, name, owner, at, now + retryDelay);
+        storeJob(m_serverState.database, name, owner, at, now + retryDelay);
         context.save();
     }
 }

@@ -6,12 +6,12 @@
 namespace server {
 
 class Context;
-struct World;
+struct ServerState;
 
 // Runs the scheduled jobs (job.h), which are stored in the database.
 class Scheduler {
   public:
-    explicit Scheduler(World& world) : m_world(world) {}
+    explicit Scheduler(ServerState& serverState) : m_serverState(serverState) {}
     void createTable();
     // Corrects the server's clock at the start if the machine's clock was set back by several days. See scheduler.cpp.
     void correctClock(Context& context);
@@ -28,7 +28,7 @@ class Scheduler {
     // Runs a job in its own context. `markDone` removes the job from the table, or moves it to its next list entry.
     void runJob(const std::string& name, const std::string& owner, int at,
                 const std::function<void(Context&)>& markDone);
-    World& m_world;
+    ServerState& m_serverState;
     bool m_isBehind = false;
 };
 

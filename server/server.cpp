@@ -78,13 +78,13 @@ class ConnectionThreads : public httplib::TaskQueue {
 
 struct Server::Impl {
     explicit Impl(Options given)
-        : world(std::move(given)), faults(world.options.injectedFaults), randomNumbers(faults.seed) {}
+        : serverState(std::move(given)), faults(serverState.options.injectedFaults), randomNumbers(faults.seed) {}
 
-    World world;
+    ServerState serverState;
     httplib::Server http;
     std::thread thread;
     std::jthread clock;  // runs scheduled jobs, even if no request comes in
-    std::mutex mutex;    // locked while a request or a job uses `world`
+    std::mutex mutex;    // locked while a request or a job uses `serverState`
     InjectedFaults faults;
     std::mt19937 randomNumbers;
     std::map<int, int> requestCounts;
@@ -132,7 +132,7 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
         if (requestedFiles.size() < maxCount) requestedFiles.push_back(name);
         activateFaults(!faults.file.empty() && name.find(faults.file) != std::string::npos);
         std::optional<std::string> body;
-        const std::string& folder = world.options.resources;
+        const std::string& folder = serverState.options.resources;
         if (!folder.empty() && engine::isSafeRelativePath(name)) body = engine::Files::read(folder + "/" + name);
         if (!body) {
             response.status = 404;
@@ -178,11 +178,11 @@ void Server::Impl::handlePost(const httplib::Request& request, httplib::Response
         activateFaults(faults.file.empty() && (faults.command == 0 || faults.command == command));
         std::string body;
         try {
-            body = answerRequest(world, command, request.get_header_value("x-user-token"),
+            body = answerRequest(serverState, command, request.get_header_value("x-user-token"),
                                  MsgHelper::DecodeBase64String(request.get_param_value("r")),
                                  std::atoll(request.get_param_value("t").c_str()));
         } catch (const std::exception& fault) {
-            if (!world.options.quiet)
+            if (!serverState.options.quiet)
                 std::clog << "server: request " << command << " failed: " << fault.what() << std::endl;
             GC_Server_Error_Rspd reply;
             reply.errorInfo = "The server failed at request " + std::to_string(command);
@@ -218,23 +218,23 @@ bool Server::reservePort() {
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
         impl.socket = socket;
     });
-    if (impl.world.options.port == 0)
+    if (impl.serverState.options.port == 0)
         impl.port = impl.http.bind_to_any_port("127.0.0.1");
-    else if (impl.http.bind_to_port("127.0.0.1", impl.world.options.port))
-        impl.port = impl.world.options.port;
-    impl.world.url = "http://127.0.0.1:" + std::to_string(impl.port);
+    else if (impl.http.bind_to_port("127.0.0.1", impl.serverState.options.port))
+        impl.port = impl.serverState.options.port;
+    impl.serverState.url = "http://127.0.0.1:" + std::to_string(impl.port);
     return impl.port > 0;
 }
 
 bool Server::start() {
     Impl& impl = *m_impl;
     if (!reservePort()) {
-        std::clog << "server: port " << impl.world.options.port
+        std::clog << "server: port " << impl.serverState.options.port
                   << " is in use; stop the program that uses it, or choose another port" << std::endl;
         return false;
     }
-    if (!openWorld(impl.world)) {
-        std::clog << "server: can't open the players' file " << impl.world.options.database
+    if (!openServerState(impl.serverState)) {
+        std::clog << "server: can't open the players' file " << impl.serverState.options.database
                   << "; check that it is writable and that no other server uses it" << std::endl;
         return false;
     }
@@ -252,7 +252,7 @@ bool Server::start() {
         response.status = 416;
         return httplib::Server::HandlerResponse::Handled;
     });
-    impl.http.set_mount_point("/", impl.world.options.data + "/pages");
+    impl.http.set_mount_point("/", impl.serverState.options.data + "/pages");
     impl.http.new_task_queue = [] { return new ConnectionThreads; };
     // No client sends larger requests. A compressed body can grow to a thousand times this size.
     impl.http.set_payload_max_length(64 * 1024);
@@ -272,7 +272,7 @@ void Server::Impl::runJobsUntil(std::stop_token end) {
     bool hasMoreJobs = true;
     while (!wakes.wait_for(lock, end, hasMoreJobs ? shortPause : longPause, [&] { return end.stop_requested(); })) {
         const std::lock_guard turn(mutex);
-        hasMoreJobs = runJobs(world);
+        hasMoreJobs = runJobs(serverState);
     }
 }
 
@@ -297,7 +297,7 @@ int Server::port() const {
     return m_impl->port;
 }
 std::string Server::gateUrl() const {
-    return m_impl->world.url + "/gate";
+    return m_impl->serverState.url + "/gate";
 }
 int Server::requestCount() const {
     return m_impl->requestTotal;
@@ -318,7 +318,7 @@ void Server::injectFaults(const InjectedFaults& injectedFaults) {
     m_impl->randomNumbers.seed(injectedFaults.seed);
 }
 void Server::setTime(int64_t milliseconds) {
-    m_impl->world.fixedTime = milliseconds;
+    m_impl->serverState.fixedTime = milliseconds;
 }
 void Server::setReachable(bool reachable) {
     if (reachable == m_impl->http.is_running()) return;
@@ -330,7 +330,7 @@ void Server::setReachable(bool reachable) {
 Server::Board Server::boardSeenBy(const std::string& playerId) {
     const std::scoped_lock lock(m_impl->mutex);
     Board board;
-    for (const auto& room : m_impl->world.temporaryData<Rooms>().rooms) {
+    for (const auto& room : m_impl->serverState.temporaryData<Rooms>().rooms) {
         const int seat = room->seatOf(playerId);
         if (seat < 0 || !room->fight || room->isOver()) continue;
         board.slots = room->fight->slots(seat);

@@ -64,7 +64,7 @@ class Server {
     int requestCount(int command) const;
     // Returns how many files were requested whose path contains `part`.
     int fileRequestCount(std::string_view part = {}) const;
-    // Replaces the faults, from the next request on.
+    // Sets which faults the server causes, from the next request on. Replaces earlier settings.
     void injectFaults(const InjectedFaults& injectedFaults);
     // Stops the server's clock at this time, in Unix milliseconds. With 0 the clock runs again.
     void setTime(int64_t milliseconds);

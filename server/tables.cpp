@@ -48,7 +48,7 @@ static Tables::Table parseTable(std::string text) {
             try {
                 checkNumbersInCell(headers[i], row[i]);
             } catch (const std::runtime_error& fault) {
-                fail(headers[i] + " is " + fault.what());
+                fail(headers[i] + ": " + fault.what());
             }
         }
         if (headers[0] == "text") {
@@ -57,7 +57,7 @@ static Tables::Table parseTable(std::string text) {
             const int id = std::atoi(row[0].c_str());
             const bool isNew = table.rows.insert_or_assign(id, row).second;
             if (!isNew && (headers[0].ends_with(":u)") || headers[0] == "id"))
-                fail("the id " + row[0] + " stands twice");
+                fail("there are two rows with the id " + row[0]);
         }
     }
     return table;
@@ -69,12 +69,13 @@ void Tables::reloadFile(File& file, const std::string& path) {
         Table table = parseTable(Files::read(path).value_or(""));
         // Clients can't use an empty table.
         if (table.columns.empty() || (path.ends_with("_mobile.csv") && table.rows.empty()))
-            throw std::runtime_error("it has no rows");
+            throw std::runtime_error("the table has no rows");
         // Designers may delete rows of other tables. But a deleted game parameter would count as 0.
         if (path.ends_with("/worldpar_mobile.csv"))
             for (const auto& [id, cells] : file.table.rows)
                 if (!table.rows.contains(id))
-                    throw std::runtime_error("the row " + std::to_string(id) + " is missing, and the game needs it");
+                    throw std::runtime_error("row " + std::to_string(id) +
+                                             " is missing; restore it, because the game needs it");
         file.table = std::move(table);
         file.isValid = true;
     } catch (const std::runtime_error& fault) {

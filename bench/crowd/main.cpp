@@ -40,10 +40,10 @@ void endSeason(server::Context& context, const std::string& name, int, bool& isH
 const server::DebugCommand season{&endSeason};
 
 void storePlayers(const server::Options& options, int count) {
-    server::World world(options);
-    server::openWorld(world);
+    server::ServerState serverState(options);
+    server::openServerState(serverState);
     for (int i = 0; i < count;) {
-        server::Context context(world);
+        server::Context context(serverState);
         for (const int end = std::min(i + 1000, count); i < end; ++i) {
             const std::string id = context.players.createId("stored " + std::to_string(i));
             server::Player& player = context.editBook<server::Player>(id);

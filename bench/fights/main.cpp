@@ -105,8 +105,8 @@ Result playOne(const std::shared_ptr<const Rulebook>& rules, uint64_t seed, bool
     Result result{.rank = 1 + dice.roll(isUnequal ? ranks - 2 : ranks)};
     if (isUnequal) result.stronger = dice.roll(2);
     FightSetup setup{.seed = seed};
-    for (Fighter& fighter : setup.fighters) {
-        fighter = createBotPlayer(*rules, result.rank, seed * 2 + (&fighter == setup.fighters)).fighter;
+    for (FightParticipant& participant : setup.participants) {
+        participant = createBotPlayer(*rules, result.rank, seed * 2 + (&participant == setup.participants)).participant;
     }
     Fight fight(rules, setup);
     result.first = fight.mover();
@@ -142,16 +142,16 @@ std::vector<Players> playNewcomers(const std::vector<Newcomer>& kinds, int playe
     for (size_t kind = 0; kind < all.size(); ++kind)
         threads.emplace_back([&, kind] {
             constexpr int64_t startOnMonday = 1'799'625'600'000;
-            server::World world({.content = sourceDir() + "/content",
-                                 .data = sourceDir() + "/server/data",
-                                 .quiet = true,
-                                 .residents = 300,
-                                 .seed = static_cast<unsigned>(seed * kinds.size() + kind + 1)});
-            world.fixedTime = startOnMonday;
-            if (!server::openWorld(world)) return;
-            while (server::runJobs(world)) continue;
+            server::ServerState serverState({.content = sourceDir() + "/content",
+                                             .data = sourceDir() + "/server/data",
+                                             .quiet = true,
+                                             .residents = 300,
+                                             .seed = static_cast<unsigned>(seed * kinds.size() + kind + 1)});
+            serverState.fixedTime = startOnMonday;
+            if (!server::openServerState(serverState)) return;
+            while (server::runJobs(serverState)) continue;
             for (int i = 0; i < players; ++i)
-                all[kind].push_back(playNewcomer(world, kinds[kind], lastNewcomerRank, mostFights));
+                all[kind].push_back(playNewcomer(serverState, kinds[kind], lastNewcomerRank, mostFights));
         });
     for (std::thread& thread : threads) thread.join();
     return all;

@@ -123,18 +123,19 @@ static NewcomerFight playFight(Context& context, const fight::BotStrength& stren
     const NewcomerFight result{.rank = rank,
                                .rounds = fight.roundId(),
                                .isWon = fight.winner() == 0,
-                               .level = fight.setup().fighters[0].level,
+                               .level = fight.setup().participants[0].level,
                                .heroLevels = sumOfLevels(fight.heroes(0)),
                                .rivalsHeroLevels = sumOfLevels(fight.heroes(1))};
     deleteRoom(context, room);
     return result;
 }
 
-std::vector<NewcomerFight> playNewcomer(World& world, const Newcomer& newcomer, int lastRank, int mostFights) {
+std::vector<NewcomerFight> playNewcomer(ServerState& serverState, const Newcomer& newcomer, int lastRank,
+                                        int mostFights) {
     constexpr int fightsAnEvening = 12, betweenFights = 240, untilNextEvening = 20 * 3600;
     std::string id;
     const auto inContext = [&](auto action) {
-        Context context(world);
+        Context context(serverState);
         if (id.empty()) id = context.players.createId("");
         context.setPlayer(id);
         context.player->id = id;
@@ -164,8 +165,8 @@ std::vector<NewcomerFight> playNewcomer(World& world, const Newcomer& newcomer, 
             levelUpIfDue(context);
         });
         const bool isEvening = fights.size() % fightsAnEvening == 0;
-        world.fixedTime = world.fixedTime + 1000LL * (isEvening ? untilNextEvening : betweenFights);
-        while (isEvening && runJobs(world)) continue;
+        serverState.fixedTime = serverState.fixedTime + 1000LL * (isEvening ? untilNextEvening : betweenFights);
+        while (isEvening && runJobs(serverState)) continue;
     }
     return fights;
 }

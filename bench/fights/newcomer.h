@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "server/fight/bot.h"
-#include "server/world.h"
+#include "server/server_state.h"
 
 // A simulated new player on the real server. They fight against the rivals that the server finds, claim all rewards and
 // level up heroes, with a dozen fights an evening.
@@ -21,4 +21,5 @@ struct NewcomerFight {
 };
 
 // Plays from the end of the opening fight until the player has passed `lastRank`, or has fought so many times.
-std::vector<NewcomerFight> playNewcomer(server::World& world, const Newcomer& newcomer, int lastRank, int mostFights);
+std::vector<NewcomerFight> playNewcomer(server::ServerState& serverState, const Newcomer& newcomer, int lastRank,
+                                        int mostFights);

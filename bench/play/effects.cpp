@@ -60,9 +60,10 @@ static void Fight(benchmark::State& state) {
     static std::unique_ptr<ScriptedFight> fight;
     if (!fight) {
         fight::FightSetup setup{.seed = 11};
-        for (fight::Fighter& fighter : setup.fighters) {
-            fighter.baseHp = 6000;
-            for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 9});
+        for (fight::FightParticipant& participant : setup.participants) {
+            participant.baseHp = 6000;
+            for (const int hero : {20002, 20003, 20010, 20016})
+                participant.heroes.push_back({.heroId = hero, .level = 9});
         }
         fight = std::make_unique<ScriptedFight>(game, std::make_shared<fight::Rulebook>(readRules()), setup);
         fight::Dice dice(5);

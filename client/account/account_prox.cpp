@@ -29,7 +29,6 @@ static constexpr GameEvent<std::string> loginSuccesses[] = {
     LoginEvent::WECHAT_LOGIN_SUCCESS,    LoginEvent::PHONE_LONGIN_SUCCESS,  LoginEvent::TOKEN_LOGIN_SUCCESS,
     LoginEvent::ACCOUNT_REGISTER_SUCCESS};
 
-// After these logins, the player is no longer a guest.
 static constexpr GameEvent<std::string> nonGuestLogins[] = {
     LoginEvent::ACCOUNT_LOGIN_SUCCESS, LoginEvent::WECHAT_LOGIN_SUCCESS, LoginEvent::PHONE_LONGIN_SUCCESS,
     LoginEvent::ACCOUNT_REGISTER_SUCCESS};

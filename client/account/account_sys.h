@@ -30,7 +30,7 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void LogOut();
     // Logs out, and lets the player choose another login.
     void ChooseAgain();
-    // Logs out, and logs in as the other account that a binding has found.
+    // Logs out, and logs in as the player to whom the chosen platform account is already bound.
     void CoverAccount();
     int SecondsOnline() const;
     // Returns whether the player has to choose a login, because no automatic login is in progress.

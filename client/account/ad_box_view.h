@@ -4,7 +4,8 @@
 #include "common/messages/account.h"
 #include "ui_packages/MsgBoxUI/UI_AdBox.h"
 
-// The dialog of AdBoxController. Closes when the server confirms that an advert was watched.
+// A dialog in which the player pays gems or watches an advert. AdBoxController holds its texts and callbacks. Closes
+// when the server confirms that an advert was watched.
 class AdBoxView : public UIWindowBase<MsgBoxUI::UI_AdBox> {
   public:
     AdBoxView() { CloseOnEscape(); }

@@ -51,7 +51,7 @@ void PrivacyPolicyView::OnAgreeBtnClick() {
 
 void PrivacyPolicyView::OnNotAgreeBtnClick() {
     PATCHABLE(PrivacyPolicyView::OnNotAgreeBtnClick);
-    Logger::info("the privacy policy was refused");
+    Logger::info("the player declined the privacy policy");
     engine::Loop::quit();
 }
 

@@ -168,7 +168,7 @@ void SDKManager::CallVexor(std::string_view text) {
     std::string fault;
     const Json call = Json::parse(text, fault);
     const Json* name = call.find("Event");
-    if (!name) return Logger::error("the native side called without an event");
+    if (!name) return Logger::error("the native SDK sent a message without an event");
     const std::string event = name->text();
     Logger::info("Event :" + event);
     if (const Json* argument = call.find("args"))

@@ -16,7 +16,7 @@ using namespace engine;
 
 bool Client::start(const ClientOptions& options) {
     if (!loadTextAsset("Config/language_mobile")) {
-        Log::error("The game's content isn't in " + Files::contentFolder());
+        Log::error("The game's content is missing in the folder " + Files::contentFolder());
         return false;
     }
     if (!Device::open({"Halfboard", options.width, options.height, options.offScreen, options.growsOnLargeScreens}))

@@ -15,7 +15,7 @@
 using engine::LogLine;
 using engine::LogType;
 
-// Shortens a text for a report. Servers accept 8 KB, and encoding makes a report 50 % longer.
+// Cuts a text to `maxBytes` without splitting a character.
 static std::string shortenText(const std::string& text, size_t maxBytes) {
     if (text.size() <= maxBytes) return text;
     while (maxBytes > 0 && (text[maxBytes] & 0xC0) == 0x80) --maxBytes;  // don't split a UTF-8 character

@@ -288,7 +288,8 @@ void GameManager::update() {
     EscapeGame();
 }
 
-// Returns a window's position in the drawing order, which is higher further in front. Returns 0 for other objects.
+// Returns a window's position in the drawing order: the frontmost window has the highest one. Returns 0 for other
+// objects.
 static int drawingPosition(const engine::Object* owner) {
     constexpr int maxWindows = 1000;
     const auto* window = dynamic_cast<const ui::Window*>(owner);

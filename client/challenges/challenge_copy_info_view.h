@@ -9,8 +9,8 @@
 #include "ui_packages/ChallengeUI/UI_copyfightRewardItem.h"
 #include "ui_packages/ChallengeUI/UI_rewardinfoItem.h"
 
-// Shows the player's run in a timed mode. Each win has a prize, which the player can take at any time. When the window
-// closes, the list of challenges opens.
+// Shows the player's run in a timed mode ("copy mode"). Each win has a prize, which the player can take at any time.
+// When the window closes, the list of challenges opens.
 class ChallengeCopyInfoView : public UIWindowBase<ChallengeUI::UI_CopyChallengeInfoView> {
   public:
     void RefreshView();

@@ -33,7 +33,7 @@ EMatchType matchTypeOf(E_ChallengeOrderType entry) {
     return isMode ? static_cast<EMatchType>(number) : EMatchType::Fight;
 }
 
-OneItem extraItemIn(const chestConfig* chest) {
+OneItem firstListedItem(const chestConfig* chest) {
     if (!chest || chest->itemList.empty() || chest->itemList_sum.empty()) return {};
     return {chest->itemList[0], chest->itemList_sum[0]};
 }

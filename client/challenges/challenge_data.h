@@ -45,7 +45,7 @@ struct ChallengeData {
 };
 
 // Returns the item that a chest contains besides gold and cards, or item 0 if there is none.
-OneItem extraItemIn(const chestConfig* chest);
+OneItem firstListedItem(const chestConfig* chest);
 
 // Returns the item id of a prize in a timed mode. Chests have their own numbers there, which are converted.
 int prizeItemId(const Eventsconfig& row);

@@ -89,8 +89,8 @@ void ChallengeExplainView::ShowRewards(const ChallengeData& challenge) {
     setNumber(view.m_mostWinCount, "winCount", challenge.limitWinCount);
     view.m_mostGoldCountTxt->setText(Helper::GetMoneyStr(most ? most->gold_min : 0));
     view.m_mostCardCountTxt->setText(Helper::GetMoneyStr(most ? most->sum : 0));
-    view.m_xyIcon->setUrl(UIHepler::GetItemSmallIcon(extraItemIn(most).itemId));
-    view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extraItemIn(most).count));
+    view.m_xyIcon->setUrl(UIHepler::GetItemSmallIcon(firstListedItem(most).itemId));
+    view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(firstListedItem(most).count));
 }
 
 void ChallengeExplainView::OnJoinClick() {
@@ -182,7 +182,7 @@ void ChallengeCopyExplainView::RewardsItemRender(int index, ChallengeUI::UI_copy
     item.m_overCon.show(mode && std::ranges::count(mode->rewardIdList, index + 1) > 0);
 }
 
-// Shows the chest for the last win.
+// Shows the prize for the highest number of wins, if it is a chest.
 void ChallengeCopyExplainView::LoadChestModel() {
     PATCHABLE(ChallengeCopyExplainView::LoadChestModel);
     const int chest = m_CurRewardsconfig.empty() ? 0 : prizeItemId(*m_CurRewardsconfig.back());

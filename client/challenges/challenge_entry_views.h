@@ -57,7 +57,7 @@ class ChallengeCopyExplainView : public UIWindowBase<ChallengeUI::UI_CopyChallen
     int m_shownChest = 0;
 };
 
-// The rules of a timed mode.
+// The rules of a timed mode ("copy mode").
 class ChallengeCopyModeDesView : public UIWindowBase<ChallengeUI::UI_CopyChallengeModeDesView> {
   public:
     void SetChallengeType(EMatchType type);

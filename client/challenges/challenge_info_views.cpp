@@ -103,7 +103,7 @@ void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
     LoadChestModel(chest ? chest->ID : 0);
 
     const bool isOver = run.challengeState == EChallengeState::EndChallenge;
-    const OneItem extra = extraItemIn(chest), last = extraItemIn(run.GetChestCfgByWinCount(run.limitWinCount));
+    const OneItem extra = firstListedItem(chest), last = firstListedItem(run.GetChestCfgByWinCount(run.limitWinCount));
     view.m_resultxyCon.show(isOver && extra.itemId > 0);
     view.m_resultxyIcon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
     view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extra.count));

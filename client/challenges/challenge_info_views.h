@@ -31,7 +31,7 @@ class ChallengeInfoView : public UIWindowBase<ChallengeUI::UI_ChallengeInfoView>
     int m_shownChest = 0;
 };
 
-// Shown after a won fight of a challenge: what the win has added to the chest.
+// Shows what a won challenge fight has added to the chest.
 class ChallengeWinView : public UIWindowBase<ChallengeUI::UI_ChallengeWinView> {
   protected:
     void OnInit() override;

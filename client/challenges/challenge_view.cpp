@@ -114,7 +114,7 @@ void ChallengeView::ShowChallenge(const ChallengeData& challenge, UI_challengeIt
     const chestConfig* best = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
     tent.m_cardCountTxt->setText(Helper::GetMoneyStr(best ? best->sum : 0));
     tent.m_goldCountTxt->setText(Helper::GetMoneyStr(best ? best->gold_min : 0));
-    const OneItem extra = extraItemIn(best);
+    const OneItem extra = firstListedItem(best);
     tent.m_xyicon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
     tent.m_nextxyCountTxt->setText(Helper::GetMoneyStr(extra.count));
 

@@ -19,7 +19,7 @@ RowTable::Rows RowTable::read(const std::string& text) const {
         const int key = *reinterpret_cast<const int*>(static_cast<const char*>(row.get()) + m_kind.columns[0].offset);
         if (key < 1) continue;
         if (!rows.byKey.emplace(key, row.get()).second)
-            throw std::runtime_error("key " + std::to_string(key) + " stands twice");
+            throw std::runtime_error("there are two rows with the key " + std::to_string(key));
         rows.inOrder.push_back(row.get());
     }
     return rows;
@@ -35,7 +35,7 @@ void RowTable::ReadText(const std::string& text) {
 
 bool RowTable::CheckText(const std::string& text, std::string& fault) const {
     try {
-        if (read(text).inOrder.empty() && !m_rows.inOrder.empty()) throw std::runtime_error("no rows");
+        if (read(text).inOrder.empty() && !m_rows.inOrder.empty()) throw std::runtime_error("the table has no rows");
         return true;
     } catch (const std::exception& error) {
         fault = error.what();
@@ -56,7 +56,7 @@ void CsvConfigManagerBase::InitCSVConfig() {
             md5 = FileUtils::GetStringMD5(*text);
             return;
         } catch (const std::exception& error) {
-            Log::warning("table " + name + ": the saved copy is set aside: " + error.what());
+            Log::warning("table " + name + ": the saved copy can't be read and is renamed to .bad: " + error.what());
             const std::string saved = CSVHelper::SavedPath(name);
             Files::rename(saved, saved + ".bad");
         }

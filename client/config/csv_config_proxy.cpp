@@ -128,7 +128,7 @@ void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
         try {
             SaveServerConfig(file.fileName, file.fileContent);
         } catch (const std::exception& error) {
-            Log::warning("table " + file.fileName + " from the server was refused: " + error.what());
+            Log::warning("table " + file.fileName + " from the server is invalid and isn't used: " + error.what());
         }
     }
     // The world parameters are the only table without a built-in copy. Without their prices and limits nobody can play,
@@ -140,9 +140,9 @@ void CsvConfigProxy::LoadCsvRspd(const GC_Load_Csv_Rspd& reply) {
 
 void CsvConfigProxy::SaveServerConfig(const std::string& fileName, const std::string& fileContent) {
     const auto content = engine::fromBase64(fileContent);
-    if (!content) throw std::runtime_error("no Base64");
+    if (!content) throw std::runtime_error("its content isn't valid Base64");
     if (fileName == "worldpar_mobile") return WorldParconfigManager::Instance().InitConfigByStr(*content);
-    if (!engine::Files::isSafeName(fileName)) throw std::runtime_error("no file name");
+    if (!engine::Files::isSafeName(fileName)) throw std::runtime_error("its name can't be used as a file name");
 
     CsvConfigManagerBase* table = GetCfgManangerByName(fileName);
     std::string fault;

@@ -165,7 +165,7 @@ OFFER_AS("CSVHelper::ReadConfigFromCSVOld", [](const std::string& fileName, std:
 OFFER_AS("CSVHelper::ReadConfigFromStr", [](const std::string& content) {
     constexpr size_t maxLength =
         1 << 20;  // ten times the largest table; in memory, the rows need a hundred times as much
-    if (content.size() > maxLength) throw std::length_error("this is too long for a table");
+    if (content.size() > maxLength) throw std::length_error("the text is too long for a table: the limit is 1 MB");
     return CSVHelper::ReadConfigFromStr(content);
 });
 OFFER_VALUE_AS("CSVHelper::ConfigPath", [] { return "Config/"; });

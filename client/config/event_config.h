@@ -6,6 +6,7 @@
 #include "client/config/config_manager.h"
 #include "common/tables/event_rows.h"
 
+// The rewards of the timed modes.
 class EventsConfigManger : public ConfigManager<EventsConfigManger, Eventsconfig> {
   public:
     static constexpr const char* CONFIG_NAME = "events_mobile";

@@ -12,7 +12,7 @@ class HeroconfigManager : public ConfigManager<HeroconfigManager, Heroconfig> {
     // Returns 0 for an unknown hero, and -1 for a level above the highest.
     int GetHeroCombat(int key, int curlevel) const;
     int GetHeroMaxCombat(int key) const;
-    // Returns the power of the hero with which heroes of this quality are compared.
+    // Returns the power of the reference hero for this quality.
     int GetHeroCombatByQulity(E_HeroQulity qulity, int level) const;
 };
 

@@ -21,11 +21,13 @@ class giftconfigManager : public ConfigManager<giftconfigManager, giftconfig> {
     static constexpr const char* CONFIG_NAME = "gift_mobile";
 };
 
+// The avatars and their frames.
 class HeadPortraitConfigManager : public ConfigManager<HeadPortraitConfigManager, HeadPortraitConfig> {
   public:
     static constexpr const char* CONFIG_NAME = "headportrait_mobile";
 };
 
+// The badges of guilds, not the red dots on buttons.
 class BadgeconfigManager : public ConfigManager<BadgeconfigManager, Badgeconfig> {
   public:
     static constexpr const char* CONFIG_NAME = "badge_mobile";

@@ -62,7 +62,7 @@ void SystemLanguageConfigManager::ReadText(const std::string& text) {
 
 bool SystemLanguageConfigManager::CheckText(const std::string& text, std::string& fault) const {
     try {
-        if (readLanguages(text).empty() && !cfgList.empty()) throw std::runtime_error("no rows");
+        if (readLanguages(text).empty() && !cfgList.empty()) throw std::runtime_error("the table has no rows");
         return true;
     } catch (const std::exception& error) {
         fault = error.what();
@@ -86,7 +86,7 @@ OFFER(SystemLanguageConfigManager::GetCurrLanguageId);
 OFFER(SystemLanguageConfigManager::GetLanguagePath);
 OFFER(SystemLanguageConfigManager::ChangeLanguage);
 
-// Scripts can call it on rows of both classes.
+// Scripts can call stringToList() on rows of both tables.
 static std::vector<std::string> stringToList(std::string_view text) {
     return Helper::StrToStrArray(text, ':');
 }

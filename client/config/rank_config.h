@@ -6,7 +6,7 @@
 #include "client/config/config_manager.h"
 #include "common/tables/rank_rows.h"
 
-// A group of ranks with a common ranking list. Name and picture are those of its first rank.
+// A league: several ranks whose players compete in one ranking. Its name and picture are those of its first rank.
 struct GroupConfig {
     int id = 0;
     std::string name;
@@ -27,6 +27,7 @@ class RankconfigManager : public ConfigManager<RankconfigManager, Rankconfig> {
     std::vector<GroupConfig> groupCfgList;
 };
 
+// What each player level ("base") gives.
 class BaseconfigManager : public ConfigManager<BaseconfigManager, Baseconfig> {
   public:
     static constexpr const char* CONFIG_NAME = "base_mobile";
@@ -34,6 +35,7 @@ class BaseconfigManager : public ConfigManager<BaseconfigManager, Baseconfig> {
     const Baseconfig* GetLevelConfig(int level) const;
 };
 
+// The levels of the gold mine ("gold car").
 class GoldCarconfigManager : public ConfigManager<GoldCarconfigManager, GoldCarconfig> {
   public:
     static constexpr const char* CONFIG_NAME = "goldcar_mobile";
@@ -41,6 +43,7 @@ class GoldCarconfigManager : public ConfigManager<GoldCarconfigManager, GoldCarc
     const GoldCarconfig* GetLevelConfig(int level) const;
 };
 
+// The rewards for reaching a number of cups.
 class gloryroadconfigManager : public ConfigManager<gloryroadconfigManager, gloryroadconfig> {
   public:
     static constexpr const char* CONFIG_NAME = "gloryroad_mobile";

@@ -38,24 +38,24 @@ std::string StrConfigManager::Translate(std::string_view text) {
 }
 
 namespace {
-struct StrConfig {
+struct TranslationRow {
     std::string key;
     std::string value;
 
-    COLUMNS(StrConfig, COLUMN("key", key), COLUMN("value", value))
+    COLUMNS(TranslationRow, COLUMN("key", key), COLUMN("value", value))
 };
 }  // namespace
 
 StrConfigManager::Translations StrConfigManager::readTranslations(const std::string& text) {
-    std::vector<StrConfig> rows;
-    readRows(text, StrConfig::columns(), [&] { return &rows.emplace_back(); });
+    std::vector<TranslationRow> rows;
+    readRows(text, TranslationRow::columns(), [&] { return &rows.emplace_back(); });
     Translations translations;
     translations.reserve(rows.size());
-    for (StrConfig& row : rows) {
+    for (TranslationRow& row : rows) {
         if (row.key.empty()) continue;
         const auto [entry, isNew] =
             translations.try_emplace(withLineBreaks(std::move(row.key)), withLineBreaks(std::move(row.value)));
-        if (!isNew) throw std::runtime_error("text \"" + entry->first + "\" stands twice");
+        if (!isNew) throw std::runtime_error("there are two rows with the text \"" + entry->first + "\"");
     }
     return translations;
 }
@@ -66,7 +66,7 @@ void StrConfigManager::ReadText(const std::string& text) {
 
 bool StrConfigManager::CheckText(const std::string& text, std::string& fault) const {
     try {
-        if (readTranslations(text).empty() && !cfgList.empty()) throw std::runtime_error("no rows");
+        if (readTranslations(text).empty() && !cfgList.empty()) throw std::runtime_error("the table has no rows");
         return true;
     } catch (const std::exception& error) {
         fault = error.what();

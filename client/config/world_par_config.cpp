@@ -32,15 +32,16 @@ std::vector<const WorldParconfig*> WorldParconfigManager::GetAllConfig() const {
 
 void WorldParconfigManager::InitConfigByStr(const std::string& text) {
     // If the column of values is missing, all prices would be 0.
-    if (text.substr(0, text.find('\n')).find("val(") == std::string::npos) throw std::runtime_error("no values");
+    if (text.substr(0, text.find('\n')).find("val(") == std::string::npos)
+        throw std::runtime_error("the column \"val\" is missing");
     std::vector<std::unique_ptr<WorldParconfig>> rows;
     readRows(text, WorldParconfig::columns(),
              [&] { return rows.emplace_back(std::make_unique<WorldParconfig>()).get(); });
     std::unordered_map<int, WorldParconfig> values;
     for (const std::unique_ptr<WorldParconfig>& row : rows)
         if (row->ID > 0 && !values.emplace(row->ID, *row).second)
-            throw std::runtime_error("key " + std::to_string(row->ID) + " stands twice");
-    if (values.empty() && !cfgList.empty()) throw std::runtime_error("no rows");
+            throw std::runtime_error("there are two rows with the key " + std::to_string(row->ID));
+    if (values.empty() && !cfgList.empty()) throw std::runtime_error("the table has no rows");
     for (auto row = cfgList.begin(); row != cfgList.end();) {
         const auto next = std::next(row);
         if (!values.contains(row->first)) m_old.push_back(cfgList.extract(row));

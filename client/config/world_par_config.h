@@ -34,7 +34,6 @@ class WorldParconfigManager {
     std::vector<Rows::node_type> m_old;  // rows that aren't in the latest table
 };
 
-// Returns the current value of a parameter.
 inline int valueOf(Parameter parameter) {
     return WorldParconfigManager::Instance().GetValue(static_cast<int>(parameter));
 }

@@ -231,7 +231,7 @@ OFFER(CountDown::StopCountDown);
 OFFER_AS("TimeCoolDown::Begin", [](engine::Object& on, float leftTime) {
     if (auto* go = dynamic_cast<engine::Node*>(&on)) return TimeCoolDown::Begin(go, leftTime);
     if (auto* label = dynamic_cast<ui::TextField*>(&on)) return TimeCoolDown::Begin(label, leftTime);
-    throw std::invalid_argument("neither a text field nor a scene object");
+    throw std::invalid_argument("a countdown needs a text field or a scene object");
 });
 OFFER_AS("TimeCoolDown::Begin", [](engine::Node& go, ui::TextField& label, float leftTime) {
     return TimeCoolDown::Begin(&go, &label, leftTime);

@@ -9,8 +9,8 @@
 #include "client/core/singleton.h"
 #include "engine/toolkit/text_field.h"
 
-// Calls back once a second for each registered text field, with the seconds until its end by the server's clock. After
-// the end, the seconds are negative.
+// Calls back once a second for each registered text field, with the seconds until its countdown ends by the server's
+// clock. After the end, the seconds are negative.
 class CountDown : public Singleton<CountDown> {
   public:
     using CallBack = std::function<void(ui::TextField*, int secondsLeft)>;

@@ -11,7 +11,7 @@ using namespace std::chrono;
 DateTime DateTime::Of(int year, int month, int day, int hour, int minute, int second) {
     const year_month_day date{std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
                               std::chrono::day(static_cast<unsigned>(day))};
-    if (!date.ok()) throw std::invalid_argument("there is no such day");
+    if (!date.ok()) throw std::invalid_argument("the calendar has no such date");
     const int64_t days = sys_days(date).time_since_epoch().count();
     return {(((days * 24 + hour) * 60 + minute) * 60 + second) * 1000};
 }

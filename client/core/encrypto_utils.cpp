@@ -43,7 +43,7 @@ std::string EncryptoUtils::encryptoStream(std::string_view bytes) {
 
 std::optional<std::string> EncryptoUtils::decryptoStream(std::string_view bytes) {
     std::optional<std::string> text = bytes.empty() ? std::nullopt : runCipher(bytes, false);
-    if (!text) engine::Log::error("the data can't be deciphered");
+    if (!text) engine::Log::error("the data can't be decrypted: it is damaged or has another key");
     return text;
 }
 

@@ -19,8 +19,8 @@ struct EncryptoUtils {
     static std::string MD5Encrypt(std::string_view bytes);  // 32 lower-case digits
     static bool IsMD5Match(std::string_view bytes, std::string_view expected) { return MD5Encrypt(bytes) == expected; }
 
-    // Write a record with FIELDS, or any JSON, to a file, and read it. The functions with Crypto in their names encrypt
-    // the file. Reading returns nullopt if the file is missing or invalid.
+    // serializeData() writes a record with FIELDS, or any JSON, to a file, and deserializeData() reads the file. The
+    // functions with Crypto in their names encrypt it. Reading returns nullopt if the file is missing or invalid.
     template <class T>
     static bool serializeData(const T& object, const std::string& path) {
         return save(textOf(object), path);

@@ -72,7 +72,7 @@ void EventCtrl::Cleanup() {
 }
 
 void EventCtrl::throwWrongArguments(std::string_view key) {
-    throw std::invalid_argument("event \"" + std::string(key) + "\" has listeners with other arguments");
+    throw std::invalid_argument("event \"" + std::string(key) + "\" already has listeners with other argument types");
 }
 
 // A script function that listens to a numbered event. All of them are stored, so that a script can remove them by the

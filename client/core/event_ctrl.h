@@ -151,7 +151,7 @@ class EventCtrl : public Singleton<EventCtrl> {
         void raise(std::span<const engine::ScriptValue> values) const override {
             if constexpr ((std::is_default_constructible_v<std::decay_t<Args>> && ...))
                 if (values.size() == sizeof...(Args)) return raise(values, std::index_sequence_for<Args...>());
-            throw std::invalid_argument("the event's listeners take other values");
+            throw std::invalid_argument("the event's listeners take other arguments");
         }
         template <size_t... I>
         void raise([[maybe_unused]] std::span<const engine::ScriptValue> values, std::index_sequence<I...>) const {

@@ -96,7 +96,7 @@ std::string FileUtils::GetBytesMD5(std::string_view bytes) {
 
 std::string FileUtils::GetFileHash(const std::string& path) {
     if (const auto bytes = Files::read(path)) return GetBytesMD5(*bytes);
-    engine::Log::error("no hash: " + path + " doesn't exist");
+    engine::Log::error("can't compute the hash of " + path + ": the file can't be read");
     return {};
 }
 
@@ -135,7 +135,8 @@ std::string PathUtil::MailFilePath(std::string_view userId) {
     const bool safe = std::all_of(userId.begin(), userId.end(),
                                   [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; });
     if (!safe) {
-        engine::Log::warning("a user id can't be part of a file name");
+        engine::Log::warning(
+            "the player's mail can't be saved: the user id has characters that a file name can't hold");
         return {};
     }
     return Files::persistentFolder() + "/" + std::string(userId) + "_mail.ph";

@@ -16,10 +16,10 @@ DataPath* ScriptConverter<DataPath>::read(lua_State* state, int index, ScriptTem
     std::string path = ScriptStack::readText(state, index);
     const std::string folder = Files::persistentFolder() + "/";
     if (path.starts_with(folder)) path.erase(0, folder.size());
-    if (!isSafeRelativePath(path)) throw ScriptError("scripts reach no file outside the data folder: " + path);
+    if (!isSafeRelativePath(path)) throw ScriptError("scripts can only use files in the data folder, not " + path);
     const std::string inner = std::filesystem::path(path).lexically_normal().generic_string();
     if (inner.empty() || inner == "." || isLoginFile(inner))
-        throw ScriptError("scripts don't reach the player's logins: " + path);
+        throw ScriptError("scripts can't use the files with the player's logins: " + path);
     return keep.make<DataPath>(DataPath{folder + path});
 }
 

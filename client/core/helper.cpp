@@ -35,7 +35,7 @@ static std::vector<Number> parseAll(std::string_view text, char separator) {
         if (end - begin > 1 && *begin == '+') ++begin;
         Number number{};
         const auto [rest, error] = std::from_chars(begin, end, number);
-        if (error != std::errc() || rest != end) throw std::invalid_argument("no number: \"" + piece + "\"");
+        if (error != std::errc() || rest != end) throw std::invalid_argument("\"" + piece + "\" is not a number");
         numbers.push_back(number);
     }
     return numbers;
@@ -79,7 +79,8 @@ engine::Color Helper::GetColorByColorHex(std::string_view hex) {
         int byte = 0;
         const char* begin = digits.data() + i * 2;
         const auto [rest, error] = std::from_chars(begin, begin + 2, byte, 16);
-        if (error != std::errc() || rest != begin + 2) throw std::invalid_argument("no colour: " + digits);
+        if (error != std::errc() || rest != begin + 2)
+            throw std::invalid_argument("\"" + digits + "\" is not a colour; write it like #ff8800");
         parts[i] = static_cast<float>(byte) / 255;
     }
     return {parts[0], parts[1], parts[2], parts[3]};

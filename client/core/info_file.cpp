@@ -13,20 +13,21 @@
 namespace info {
 
 static const std::string& singleWord(const Words& words) {
-    if (words.size() != 1) throw std::runtime_error("takes one value");
+    if (words.size() != 1) throw std::runtime_error("this field needs exactly one value");
     return words[0];
 }
 
 static double toNumber(const std::string& word) {
     char* end = nullptr;
     const double value = std::strtod(word.c_str(), &end);
-    if (word.empty() || *end || !std::isfinite(value)) throw std::runtime_error("no number: " + word);
+    if (word.empty() || *end || !std::isfinite(value)) throw std::runtime_error("\"" + word + "\" is not a number");
     return value;
 }
 
 void readValue(const Words& words, int& field) {
     const double read = toNumber(singleWord(words));
-    if (read != std::trunc(read) || std::abs(read) > 1e9) throw std::runtime_error("no whole number: " + words[0]);
+    if (read != std::trunc(read) || std::abs(read) > 1e9)
+        throw std::runtime_error("\"" + words[0] + "\" is not a whole number");
     field = static_cast<int>(read);
 }
 
@@ -42,7 +43,7 @@ void readValue(const Words& words, engine::Vec3& field) {
     std::istringstream parts(singleWord(words));
     std::vector<float> all;
     for (std::string part; std::getline(parts, part, ',');) all.push_back(static_cast<float>(toNumber(part)));
-    if (all.size() != 3) throw std::runtime_error("no point: " + words[0]);
+    if (all.size() != 3) throw std::runtime_error("\"" + words[0] + "\" is not a point; write it like 0,1.5,0");
     field = {all[0], all[1], all[2]};
 }
 
@@ -50,19 +51,19 @@ void readValue(const Words& words, std::shared_ptr<const engine::Picture>& field
     const std::string& name = singleWord(words);
     const size_t slash = std::min(name.find('/'), name.size() - 1);
     field = engine::Pictures::find(name.substr(0, slash), name.substr(slash + 1));
-    if (!field) throw std::runtime_error("no picture " + name);
+    if (!field) throw std::runtime_error("there is no picture " + name);
 }
 
 int wordIndex(const Words& words, std::span<const char* const> names) {
     const std::string& word = singleWord(words);
     const auto found = std::ranges::find(names, word, [](const char* name) { return std::string_view(name); });
-    if (found == names.end()) throw std::runtime_error("unknown word " + word);
+    if (found == names.end()) throw std::runtime_error("\"" + word + "\" is not a value of this field");
     return static_cast<int>(found - names.begin());
 }
 
 static const FieldReader& findField(std::span<const FieldReader> fields, const std::string& name) {
     const auto found = std::ranges::find_if(fields, [&](const FieldReader& one) { return name == one.name; });
-    if (found == fields.end()) throw std::runtime_error("no field " + name);
+    if (found == fields.end()) throw std::runtime_error("there is no field " + name);
     return *found;
 }
 
@@ -89,20 +90,22 @@ class Reader {
   private:
     void readField(const Words& words) {
         const FieldReader& one = findField(m_fields, words[0]);
-        if (!one.read) throw std::runtime_error(words[0] + " is a list of records");
+        if (!one.read)
+            throw std::runtime_error(words[0] + " is a list: write a colon after its name, and its rows below");
         one.read(m_owner, {words.begin() + 1, words.end()});
     }
     void readListHeader(const Words& words) {
         m_list = &findField(m_fields, words[0].substr(0, words[0].size() - 1));
-        if (!m_list->record) throw std::runtime_error(words[0] + " is no list of records");
+        if (!m_list->record)
+            throw std::runtime_error(words[0] + " is not the name of a list, so no colon may follow it");
         m_columns.clear();
         for (size_t i = 1; i < words.size(); ++i) m_columns.push_back(&findField(m_list->record(), words[i]));
     }
     void readRow(const Words& words) {
-        if (!m_list) throw std::runtime_error("a row without a list");
+        if (!m_list) throw std::runtime_error("an indented line must follow the name of a list");
         if (words.size() != m_columns.size())
-            throw std::runtime_error(std::to_string(words.size()) + " values for " + std::to_string(m_columns.size()) +
-                                     " fields");
+            throw std::runtime_error(std::to_string(words.size()) + " values in a row for a list with " +
+                                     std::to_string(m_columns.size()) + " fields");
         void* record = m_list->add(m_owner);
         for (size_t i = 0; i < words.size(); ++i)
             if (words[i] != "-") m_columns[i]->read(record, {words[i]});

@@ -34,7 +34,6 @@ namespace info {
 
 using Words = std::vector<std::string>;
 
-// Returns the index of the word in `names`.
 int wordIndex(const Words& words, std::span<const char* const> names);
 void readValue(const Words& words, int& field);
 void readValue(const Words& words, float& field);

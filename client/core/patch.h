@@ -101,7 +101,7 @@ class PatchSlot : public PatchSlotBase {
   public:
     static constexpr bool isRoutine = std::is_same_v<Result, engine::Routine>;
     static_assert(isRoutine || std::is_void_v<Result> || std::is_copy_constructible_v<Result>,
-                  "scripts keep what a method returns, so it has to be copied");
+                  "the result of a patchable method must be copyable, because scripts store it");
 
     using PatchSlotBase::fill;
     using PatchSlotBase::PatchSlotBase;
@@ -134,7 +134,7 @@ class PatchSlot : public PatchSlotBase {
     }
 
     Patched<Result> call(Class& self, const std::remove_reference_t<Args>&... args) {
-        static_assert(!isRoutine, "a routine begins with PATCHABLE_ROUTINE");
+        static_assert(!isRoutine, "use PATCHABLE_ROUTINE in a method that returns a routine");
         const void* const values[] = {&self, &args...};
         Patched<Result> patched;
         if constexpr (std::is_void_v<Result>) {

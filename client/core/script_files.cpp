@@ -17,7 +17,8 @@ OFFER_FILES(FileUtils::saveTxtFileUnicode);
 OFFER_FILES(FileUtils::loadFile);
 OFFER_FILES(FileUtils::saveFile);
 OFFER_AS("FileUtils::saveFile", [](std::string_view bytes, const DataPath& path, size_t offset, size_t length) {
-    if (offset > bytes.size() || length > bytes.size() - offset) throw std::out_of_range("there aren't so many bytes");
+    if (offset > bytes.size() || length > bytes.size() - offset)
+        throw std::out_of_range("the offset and length exceed the given data");
     return FileUtils::saveFile(bytes.substr(offset, length), path);
 });
 OFFER_FILES(FileUtils::saveFileCheckDir);

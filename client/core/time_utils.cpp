@@ -51,14 +51,14 @@ std::string TimeUtils::SecondsToTimeString(int seconds, std::string_view type) {
 
 DateTime TimeUtils::DateStringToDateTime(std::string_view date) {
     const bool digits = std::all_of(date.begin(), date.end(), [](unsigned char c) { return std::isdigit(c); });
-    if (date.size() != 8 || !digits) throw std::invalid_argument("a date reads yyyyMMdd");
+    if (date.size() != 8 || !digits) throw std::invalid_argument("a date must be written like 20240131");
     const int number = std::stoi(std::string(date));
     return DateTime::Of(number / 10000, number / 100 % 100, number % 100);
 }
 
 DateTime TimeUtils::TimeStringToDateTime(std::string_view date) {
     const std::vector<int> numbers = Helper::StringParseToIntArray(date, ';');
-    if (numbers.size() < 2) throw std::invalid_argument("a time reads hours;minutes");
+    if (numbers.size() < 2) throw std::invalid_argument("a time must be written like 18;30");
     return DateTime::Today() + TimeSpan::seconds((numbers[0] * 60 + numbers[1]) * 60);
 }
 

@@ -14,7 +14,8 @@ using engine::Files;
 
 void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const EntryCallback& entryCallback,
                           bool saveLocal) {
-    if (!engine::isSafeRelativePath("./" + dir)) throw std::invalid_argument(dir + " leads out of the data folder");
+    if (!engine::isSafeRelativePath("./" + dir))
+        throw std::invalid_argument("can't unpack to " + dir + ": it is outside the data folder");
     std::string fault;
     const std::shared_ptr<Archive> archive = Archive::fromBytes(std::move(dataBytes), fault);
     if (!archive) throw std::runtime_error("the archive can't be opened: " + fault);
@@ -24,7 +25,7 @@ void ZipUtils::Decompress(std::string dataBytes, const std::string& dir, const E
         64 << 20;  // limit for the unpacked size in bytes, because the archive may come from outside
     for (const std::string& entry : archive->names()) {
         if (!engine::isSafeRelativePath(entry)) {
-            engine::Log::error("an archive's entry leads out of its folder: " + entry);
+            engine::Log::error("skipped an entry of an archive, because its path leads out of the folder: " + entry);
             continue;
         }
         const size_t slash = entry.rfind('/') + 1;

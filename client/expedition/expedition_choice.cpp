@@ -114,7 +114,7 @@ void ExpeditionHeroView::HeroItemRender(int index, UI_HeroCom& card) {
     }
 }
 
-// Puts a hero into the team, or takes out the one who was already chosen.
+// Puts a hero into the team, or removes this hero if already chosen.
 void ExpeditionHeroView::SelectHero(const HeroRef& hero) {
     PATCHABLE(ExpeditionHeroView::SelectHero, hero);
     const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
@@ -205,7 +205,7 @@ void ExpeditionAssistView::SetHeroInfoView(UI_HeroCom& card, const HeroRef& hero
     card.onClick.set([this, chosen = isChosen ? nullptr : hero, index] { OnHeroItemClick(chosen, index); });
 }
 
-// `hero` is null if the player takes back the choice.
+// `hero` is null if the player cancels the choice.
 void ExpeditionAssistView::OnHeroItemClick(const HeroRef& hero, int index) {
     PATCHABLE(ExpeditionAssistView::OnHeroItemClick, hero, index);
     const auto& helpers = ExpeditionProxy::inst().data.assistPlayerDatas;

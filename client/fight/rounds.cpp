@@ -153,7 +153,8 @@ bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
     for (const FightSlot& slot : slots) {
         const std::optional<BoardCell> cell = BoardCell::Parse(slot.xy);
         if (!cell || slot.colour < 0 || slot.colour > static_cast<int>(PieceType::pieceYellow)) {
-            Logger::error("the fight's board has no cell " + slot.xy + " of colour " + std::to_string(slot.colour));
+            Logger::error("the server sent an invalid cell: position " + slot.xy + ", colour " +
+                          std::to_string(slot.colour));
             return false;
         }
         const auto kind = slot.spriteType;
@@ -168,7 +169,7 @@ bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
     for (const auto& column : board) {
         for (const auto& cell : column) {
             if (cell) continue;
-            Logger::error("the fight's board has holes");
+            Logger::error("the server sent a board without all of its cells");
             return false;
         }
     }

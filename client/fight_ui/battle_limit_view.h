@@ -6,7 +6,7 @@
 
 struct GC_Activity_Data_Rspd;
 
-// Tells the player that fights bring no more gold and runes today. They can fight anyway, and can switch off this
+// Tells the player that fights give no more gold and runes today. They can fight anyway, and can switch off this
 // notice for the day.
 class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
   public:

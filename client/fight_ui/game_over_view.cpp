@@ -122,7 +122,7 @@ void GameOverView::OnHide() {
 
 void GameOverView::SetInfo(bool isWin) {
     PATCHABLE(GameOverView::SetInfo, isWin);
-    // Don't play the sound twice: the board may have started it.
+    // The last argument prevents that the sound plays twice, as the board may have started it.
     MusicManager::inst().PlaySound(isWin ? "Victory2" : "Defeat1", 1, false, true);
     if (isWin) MusicManager::inst().PlaySound("chips_counter");
     UI_gameoverContentCom& content = *mContentPane()->m_content;
@@ -356,7 +356,7 @@ void GameOverView::RuneCountChage() {
     std::vector<std::string> details = Helper::StrToStrArray(fightResult().spriteDetail, '|');
     details.resize(4);
     for (size_t i = 0; i < 4; ++i) {
-        // A win brings runes of one colour, so dim the others.
+        // A win gives runes of one colour, so dim the others.
         const float alpha = counts[i] > 0 ? 1 : 0.3f;
         runes[i]->setAlpha(alpha);
         fields[i]->setAlpha(alpha);

@@ -101,7 +101,7 @@ void GiveUpView::FillLists() {
         [this](const PhraseConfig* phrase) { Send(phrase->id); });
 }
 
-// Returns whether giving up isn't possible any more, and tells the player. The turn may have ended in the meantime.
+// Returns true and shows a hint if the player can't give up now, for example because their turn has ended.
 bool GiveUpView::IsTooLate() const {
     PATCHABLE(GiveUpView::IsTooLate);
     if (canGiveUp()) return false;

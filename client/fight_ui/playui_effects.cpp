@@ -88,7 +88,7 @@ void playui::MuchDamage(int damage, bool isShowZM) {
     if (damage > 0 && PvpDataProxy::inst().currPvpData.mEnemyInfo.hp < 0) ShowGoldVfx(damage);
 }
 
-// Lets coins fly from the rival's avatar to the player's.
+// Lets coins fly from the rival's avatar to the player's avatar.
 void playui::ShowGoldVfx(int count) {
     PATCHABLE(playui::ShowGoldVfx, count);
     playSound("GoldClaim1");
@@ -224,7 +224,6 @@ void playui::PlaceCutIn(const piecesprite& caster) {
     mView->m_skillcgView->setPosition(mView->m_n108->x(), mView->height() / 2 + fromMiddle);
 }
 
-// Shows a speech bubble for two seconds.
 static void showBubble(engine::Node* owner, ui::Controller* shown) {
     shown->setSelectedIndex(1);
     engine::startRoutine(owner, [](engine::Ref<ui::Controller> bubble) -> engine::Routine {

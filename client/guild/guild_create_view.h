@@ -8,7 +8,6 @@
 #include "ui_packages/Guild/UI_Guild_CreateUI.h"
 #include "ui_packages/Guild/UI_guildIconItem.h"
 
-// The form in which a player founds a guild.
 class GuildCreateView : public UIWindowBase<Guild::UI_Guild_CreateUI> {
   public:
     void SetNewBadge();

@@ -4,7 +4,6 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/Guild/UI_Guild_SettingUI.h"
 
-// Settings of the player's guild, for its leader and the deputies.
 class GuildSettingView : public UIWindowBase<Guild::UI_Guild_SettingUI> {
   public:
     void SetNewBadge();

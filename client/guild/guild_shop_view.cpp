@@ -98,7 +98,7 @@ void GuildShopView::UpdateRemainTime() {
     mContentPane()->m_remainTimeTxt->setVisible(left > 0);
 }
 
-static bool isOnSale(const GuildShopItem& item) {
+static bool canStillBuy(const GuildShopItem& item) {
     return item.buyType == 0 || item.buyCount < item.buyCountLimit;
 }
 
@@ -106,7 +106,7 @@ void GuildShopView::ShopItemRenderer(int index, Guild::UI_guildShopItem& row) {
     PATCHABLE(GuildShopView::ShopItemRenderer, index, row);
     const GuildShopItem& item = itemsOfShop(Type()).at(static_cast<size_t>(index));
     row.m_bgColorCtrl->setSelectedIndex(item.frame);
-    row.m_stateCtrl.show(isOnSale(item));
+    row.m_stateCtrl.show(canStillBuy(item));
     row.m_purchaseLimitaCtrl->setSelectedIndex(item.buyType);
     row.m_currencyCountCtrl.show(gameDataPorx::inst().GetItemCount(item.currencyType) >= item.currencyValue);
     row.m_shopIcon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
@@ -120,7 +120,7 @@ void GuildShopView::ShopItemRenderer(int index, Guild::UI_guildShopItem& row) {
 void GuildShopView::OnItemClick(int index) {
     PATCHABLE(GuildShopView::OnItemClick, index);
     const GuildShopItem item = itemsOfShop(Type()).at(static_cast<size_t>(index));
-    if (!isOnSale(item)) return;
+    if (!canStillBuy(item)) return;
     const auto buy = [type = Type(), id = item.id] { GuildProxy::inst().GuildShopBuyRqst(type, id); };
     PayWithItem(item.currencyType, item.currencyValue, [=] {
         const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId);

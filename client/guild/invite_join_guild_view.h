@@ -4,7 +4,6 @@
 #include "engine/files/preference.h"
 #include "ui_packages/Guild/UI_JoinGuildView.h"
 
-// Invites players without a guild to join one.
 class InviteJoinGuildView : public UIWindowBase<Guild::UI_JoinGuildView> {
   public:
     static constexpr engine::Preference<bool> isUnwanted{"InviteGuild"};

@@ -216,7 +216,8 @@ static View* openTeamWindow() {
     return isBusy ? nullptr : windows.ShowWindow<View>();
 }
 
-// Opens the map with the old data. When the new data arrives, the bars grow from there.
+// Opens the team battle's map with the last known data and requests new data. The progress bars then grow from the old
+// values to the new ones.
 void GuildSys::GuildTeamFightResultView() {
     PATCHABLE(GuildSys::GuildTeamFightResultView);
     if (GuildProxy::inst().m_GuildTeamBattleData.guildBattleId > 0) OpenGuildTeamView();

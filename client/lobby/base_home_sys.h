@@ -5,7 +5,7 @@
 
 struct GC_User_DataChange_Rspd;
 
-// Controller of the player's level. Opens its window on request, and to celebrate a level-up.
+// Controller of the player's level ("base home"). Opens its window on request, and to celebrate a level-up.
 class BaseHomeSys : public Singleton<BaseHomeSys>, public IGameSystem {
   public:
     void OnEnter() override;

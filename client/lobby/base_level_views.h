@@ -4,7 +4,7 @@
 #include "ui_packages/BaseHomeUI/UI_BaseHomeCar.h"
 #include "ui_packages/ShopUI/UI_baseLevelDeatilCom.h"
 
-// Shows the player's level, its benefits, and those of the next level.
+// Shows the player's level ("base"), its benefits, and those of the next level.
 class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   public:
     // Shows the level that the player has just reached, compared with the one before.

@@ -59,7 +59,6 @@ struct ChangeData {
     int changeValue = 0;
 };
 
-// The badge of a tab.
 struct TabBadge {
     bool isShow = false;
     int num = 0;  // 0: a badge without a number
@@ -160,5 +159,5 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
     HistoryHeroInfoData GetHistoryHeroData(const OneItem& data) const;
     void CountSeasonDown();
 
-    int m_bestRank = 0;  // highest rank ever reached; each higher one brings gold
+    int m_bestRank = 0;  // highest rank ever reached; each higher one gives gold
 };

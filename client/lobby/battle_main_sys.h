@@ -46,7 +46,6 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
   public:
     void OnEnter() override;
 
-    // Opens the lobby on its main page.
     void ShowBattleMianView();
     // Animates new gold, gems and runes, unless another window covers the lobby.
     void ShowGetAsset();

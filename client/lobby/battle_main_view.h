@@ -15,7 +15,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void CrossMovie(MovieType movie) override;
     ui::Widget* GetGObject(const std::string& name) override;
     void RefreshUserInfo();
-    // Turns over the rank's emblem and shows the gold that a new rank has brought. Returns false if there is none.
+    // Turns over the rank's emblem and shows the gold that a new rank has given. Returns false if there is none.
     bool TellRankGold();
     bool AnnounceFreeFights();
     bool IsCelebrating() const;

@@ -154,14 +154,14 @@ void BattleMainSys::NewItemRspd(const GC_Item_New_Rspd& reply) {
 
 // Returns whether a new rank has unlocked chests and its keys haven't flown to them yet. The chests look locked until
 // then.
-static bool areKeysPending() {
+static bool isChestUnlockPending() {
     return ServerEventProxy::inst().PeekServerEventDataByType(EServerEventType::RankUpUnlockChest).has_value();
 }
 
 void BattleMainSys::RefreshBattleChest() {
     PATCHABLE(BattleMainSys::RefreshBattleChest);
     BattleMainView* page = shownWindow<BattleMainView>();
-    if (page && !areKeysPending()) page->RefreshChest();
+    if (page && !isChestUnlockPending()) page->RefreshChest();
 }
 
 void BattleMainSys::CelebrateNext() {
@@ -173,7 +173,7 @@ void BattleMainSys::CelebrateNext() {
     if (model.rankChange) return CheckRankSkip();
     // Show the other benefits of a new rank one after another: gold, unlocked chests, the rank's own chest.
     if (page->TellRankGold()) return;
-    if (areKeysPending()) return page->PlayOpenAllChestAni();
+    if (isChestUnlockPending()) return page->PlayOpenAllChestAni();
     if (ShopSys::inst().OpenRankChest() || NewItemTipView::AnnounceNext()) return;
     // If the player has just bought the level package, open the achievements, where they can claim its rewards.
     if (std::exchange(ShopSys::inst().m_IsBuyBaseLevelPackge, false)) return ShowAchievementView();

@@ -36,7 +36,6 @@ class LobbyPage {
 // what they gain. The page always belongs to the selected tab.
 class MainView : public UIWindowBase<MainUI::UI_MainUI>, public GuideTargets {
   public:
-    // Opens the lobby on this tab.
     static void Open(E_MainViewRelevanceView view);
     void ChangeUIView(E_MainViewRelevanceView view);
     // Shows the right page again if the tab has several, such as after the player has joined a guild.

@@ -31,7 +31,7 @@ static std::array<int, 4> runeLimits() {
     const RuneData& runes = gameDataPorx::inst()._data.runeData;
     return {runes.spriteGreenLimit, runes.spriteRedLimit, runes.spriteBlueLimit, runes.spriteYellowLimit};
 }
-static std::array<int, 4> wakeUpCost(const RuneBoxData& box) {
+static std::array<int, 4> activationCost(const RuneBoxData& box) {
     return {box.activeNeedGreen, box.activeNeedRed, box.activeNeedBlue, box.activeNeedYellow};
 }
 static std::array<int, 4> upgradeCost(const RuneBoxData& box) {
@@ -46,7 +46,7 @@ static bool isEnough(const std::array<int, 4>& runes, const std::array<int, 4>& 
 bool RuneBoxView::HasNews() {
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box || box->boxState == ERuneBoxState::Opened) return false;
-    return box->boxState == ERuneBoxState::Awake || isEnough(ownRunes(), wakeUpCost(*box));
+    return box->boxState == ERuneBoxState::Awake || isEnough(ownRunes(), activationCost(*box));
 }
 
 template <class View>
@@ -162,7 +162,7 @@ void RuneBoxTipsView::OnShown() {
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
     if (!box) return Hide();
     const bool isWakingUp = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active;
-    m_needs = isWakingUp ? wakeUpCost(*box) : upgradeCost(*box);
+    m_needs = isWakingUp ? activationCost(*box) : upgradeCost(*box);
     UI_RuneBoxTipsUI& view = *mContentPane();
     view.m_state.show(isWakingUp ? UI_RuneBoxTipsUI::State::wake : UI_RuneBoxTipsUI::State::upgrade);
     view.m_tipsText->setVar("count", engine::format("{0:N0}", m_needs[0]))->applyVars();

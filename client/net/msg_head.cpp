@@ -178,7 +178,7 @@ static std::optional<std::vector<int64_t>> readList(MsgHead& head, std::string_v
 }
 static std::string_view subrange(std::string_view bytes, int offset, int length) {
     if (offset < 0 || length < 0 || static_cast<size_t>(offset) > bytes.size())
-        throw std::out_of_range("there aren't so many bytes");
+        throw std::out_of_range("the offset or length is outside the given data");
     return bytes.substr(static_cast<size_t>(offset), static_cast<size_t>(length));
 }
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-// A binary message of an older protocol, which scripts may still use. It has a head of 20 bytes, and 1024 bytes at
-// most. Numbers are little-endian.
+// A whole binary message, not only its head. The protocol is an older one, which scripts may still use. The head has 20
+// bytes, the message 1024 at most. Numbers are little-endian.
 class MsgHead {
   public:
     static constexpr int MSG_HEAD_SIZE = 20, INNER_BUFF_SIZE = 1024;

@@ -244,7 +244,7 @@ std::optional<JsonData> NetManager::ReadBody(std::string_view body) {
     std::string fault;
     JsonData messages = JsonData::parse(MsgHelper::DecodeBase64String(body), fault);
     if (fault.empty()) return messages;
-    engine::Log::warning("a reply can't be read: " + fault);
+    engine::Log::warning("a reply of the server isn't valid JSON: " + fault);
     return std::nullopt;
 }
 
@@ -282,7 +282,7 @@ OFFER(NetManager::SleepHttp);
 OFFER(NetManager::StopHttp);
 OFFER(NetManager::StartHttp);
 
-// A request that a script has written itself.
+// A request whose command and content come from a script.
 struct LuaHttpMsgRqstBase {
     int msgCmd;
     std::string msgContent;

@@ -70,7 +70,7 @@ class NetManager : public Singleton<NetManager> {
 
     void ClearMsgQueue() { sendMsgQueue.clear(); }
     void ResetQueue() { sendMsgQueue.clear(); }
-    // Ends a pause, so that failed requests are posted again.
+    // Ends the pause that SleepHttp() or a failed request has begun, so that requests are posted again.
     void ResetQueueMsg();
     void SleepHttp(int seconds);
     void StopHttp() { isStop = true; }

@@ -224,7 +224,8 @@ void ActivitySys::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd
     RefreshRemainChargeView();
 }
 
-// Open the next window before closing the offer's. Otherwise AutoPopViewSys would open something else in between.
+// Closes the window of the offer that was paid. Opens the next window first, because AutoPopViewSys would otherwise
+// open another one in between.
 void ActivitySys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     PATCHABLE(ActivitySys::PayBalanceRspd, reply);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);

@@ -53,7 +53,8 @@ void ShopProxy::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
 void ShopProxy::PayFinish(const std::string& data) {
     PATCHABLE(ShopProxy::PayFinish, data);
     const size_t end = data.rfind(productSeparator);
-    if (end == std::string::npos) return engine::Log::error("the store reports a payment without its product");
+    if (end == std::string::npos)
+        return engine::Log::error("the store reported a payment without its product, so it is ignored");
     AddPayData(data);
     // Before the login, the payment is only stored. The lobby asks the server to confirm it later.
     if (!AccountProx::inst().haveplayerAccount() || GameConfig::m_PolicyLogin) return;
@@ -131,7 +132,7 @@ void ShopProxy::AllProductPriceData(const std::string& data) {
     PATCHABLE(ShopProxy::AllProductPriceData, data);
     std::string fault;
     const engine::Json prices = engine::Json::parse(engine::fromBase64(data).value_or(""), fault);
-    if (!fault.empty()) return engine::Log::warning("the store's prices can't be read: " + fault);
+    if (!fault.empty()) return engine::Log::warning("the price list of the store isn't valid JSON: " + fault);
     for (const auto& [product, price] : prices.members()) productPriceDict[product] = price.text();
 }
 

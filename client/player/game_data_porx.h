@@ -65,7 +65,8 @@ class gameDataPorx : public Singleton<gameDataPorx>, public IModleProx {
 
     void SendGetUserDataRsst();
     void FightRewardCountRqst();
-    // Asks the server whether an unfinished fight is still running. Does nothing if there is none.
+    // Asks the server whether the player's unfinished fight is still running. Does nothing if the client knows of no
+    // such fight.
     void ContinueRsst();
 
     bool CheckCurrencyCount(E_CurrencyType currencyType, int num) const;

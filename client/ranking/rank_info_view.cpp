@@ -71,7 +71,7 @@ void RankInfoView::OnShown() {
     MusicManager::inst().PlaySound("field_next", 1, false, true);
 }
 
-// After the window has closed, the lobby shows what else a new rank brings.
+// After the window has closed, the lobby shows what else a new rank gives.
 void RankInfoView::OnHide() {
     PATCHABLE(RankInfoView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;

@@ -66,7 +66,6 @@ struct HistoryPlayerInfoData {
     int rankSoure = 0, AddScoure = 0;
     bool isActivePassport = false;
 };
-// A past fight.
 struct HistoryData {
     int id = 0;
     bool victory = false;

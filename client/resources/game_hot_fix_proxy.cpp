@@ -50,11 +50,11 @@ static std::vector<PatchItem> parsePatchFileStr(const std::string& text) {
     for (const auto& [path, entry] : list.members()) {
         const Json *md5 = entry.find("h"), *type = entry.find("t");
         if (!Bundles::isPatch(path) || !engine::isSafeRelativePath(path))
-            engine::Log::error("the list of patches names a file outside their folder: " + path);
+            engine::Log::error("a patch is skipped, because its path isn't in the folder of patches: " + path);
         else if (md5 && type && type->toInt() && engine::isSafeRelativePath(md5->text()))
             patches.push_back({path, md5->text(), static_cast<E_PATCH_ASSET_TYPE>(*type->toInt())});
         else
-            engine::Log::error("the list of patches lacks the hash or the type of " + path);
+            engine::Log::error("a patch is skipped, because the list lacks its hash or type: " + path);
     }
     return patches;
 }
@@ -117,7 +117,7 @@ void GameHotFixProxy::loadPatchListFile() {
     archive.path = HotUpdateProxy::inst().updateData->FixPath + HotUpdateProxy::inst().updateData->FixPatch;
     archive.callback = [this](const DownloadItem&, const Download& got) { patchListLoadSuccess(got.bytes); };
     archive.failedCallback = [](const DownloadItem& item, const std::string& error) {
-        Logger::error("the patches " + item.path + ": " + error);
+        Logger::error("the patches can't be downloaded from " + item.path + ": " + error);
     };
     VexorDownloader::inst().addLoadTask(std::move(archive));
     VexorDownloader::inst().downloadStart([this] { loadPatchItemList(); });
@@ -125,7 +125,7 @@ void GameHotFixProxy::loadPatchListFile() {
 
 void GameHotFixProxy::patchListLoadSuccess(const std::string& bytes) {
     if (!EncryptoUtils::IsMD5Match(bytes, HotUpdateProxy::inst().updateData->FixPatchMD5))
-        return Logger::error("the archive of the patches is garbled");
+        return Logger::error("the downloaded archive of patches is damaged: its MD5 is wrong");
     const auto read = [this](const std::string& text, const std::string&, const std::string&) {
         comparePatchList(text);
     };
@@ -157,7 +157,7 @@ void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
         file.path = HotUpdateProxy::inst().updateData->FixPath + patch.getHashPath();
         file.callback = [this, patch](const DownloadItem&, const Download& got) { patchLoaded(patch, got.bytes); };
         file.failedCallback = [this, patch](const DownloadItem& item, const std::string& error) {
-            Logger::error("the patch " + item.path + ": " + error);
+            Logger::error("a patch can't be downloaded from " + item.path + ": " + error);
             m_failedPatchList.push_back(patch);
         };
         VexorDownloader::inst().addLoadTask(std::move(file));

@@ -98,9 +98,10 @@ static std::string verifiedContent(const std::string& text) {
     const Json *content = file.find("Signed"), *signature = file.find("Signature");
     std::string signedText = engine::fromBase64(content ? content->text() : "").value_or("");
     if (!signature || !engine::Signature::verify(signedText, signature->text(), BuildSettings::publishingKey))
-        throw std::runtime_error("the version file isn't ours");
+        throw std::runtime_error("the version file has no valid signature");
     const std::string channelLine = PathUtil::HOT_UPDATE_REMOTE() + "\n";
-    if (!signedText.starts_with(channelLine)) throw std::runtime_error("the version file is another app's");
+    if (!signedText.starts_with(channelLine))
+        throw std::runtime_error("the version file belongs to another app or channel");
     signedText.erase(0, channelLine.size());
     return signedText;
 }
@@ -118,7 +119,7 @@ static HotUpdateModel readVersion(const std::string& text, const std::string& se
         const std::string url = value(key).text();
         return url.starts_with(placeholder) ? server + url.substr(placeholder.size()) : url;
     };
-    if (!value("TargetVersion").toInt()) throw std::runtime_error("the version file has no version");
+    if (!value("TargetVersion").toInt()) throw std::runtime_error("the version file has no TargetVersion");
     HotUpdateModel model;
     model.TargetVersion = *value("TargetVersion").toInt();
     model.policyVersion = value("Policy").toInt().value_or(GameConfig::PolicyVersio);
@@ -164,7 +165,7 @@ void HotUpdateProxy::DownLoadABMatchFileSucceed(const std::string& text) {
     std::vector<ABFileData> files;
     const auto read = [&] {
         if (!engine::Signature::verify(text, updateData->ABMatchFileSignature, BuildSettings::publishingKey))
-            throw std::runtime_error("the list of bundles isn't ours");
+            throw std::runtime_error("the list of bundles has no valid signature");
         files = LocalBundles::parseList(text);
     };
     if (!engine::tryOrLog("the update", read)) return PutOff(comesLater);
@@ -247,7 +248,7 @@ void HotUpdateProxy::OnUpdate() {
     if (!isDownLoad) return;
     Report();
     if (!isTooSlow()) return;
-    Logger::error("the update is too slow to wait for");
+    Logger::error("the update downloads too slowly and is postponed to the next start");
     m_waiting.stop();
     VexorDownloader::inst().Stop();
     PutOff(comesLater);

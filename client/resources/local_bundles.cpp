@@ -46,13 +46,13 @@ std::vector<ABFileData> LocalBundles::parseList(const std::string& list) {
     for (const auto& [name, info] : all.members()) {
         const Json *size = info.find("size"), *md5 = info.find("md5");
         if (!engine::isSafeRelativePath(name))
-            engine::Log::error("the list of bundles names a file outside its folder: " + name);
+            engine::Log::error("a bundle is skipped, because its path leads out of the folder: " + name);
         else if (size && md5 && size->toInt().value_or(-1) >= 0 && !md5->text().empty())
             files.push_back({name, *size->toInt(), md5->text()});
         else
-            engine::Log::error("the list of bundles has no size or md5 for " + name);
+            engine::Log::error("a bundle is skipped, because the list lacks its size or MD5: " + name);
     }
-    if (files.empty()) throw std::runtime_error("the list of bundles names none");
+    if (files.empty()) throw std::runtime_error("the list of bundles is empty");
     return files;
 }
 
@@ -90,7 +90,7 @@ static int today() {
 void LocalBundles::beginStart() {
     constexpr int maxFailedStarts = 2;
     if (failedStarts.get() >= maxFailedStarts) {
-        engine::Log::warning("the game didn't start with its update; the app's own bundles serve");
+        engine::Log::warning("the game failed to start with its update, so it uses the bundles of the installed app");
         brokenVersion.set(storedVersion.get());
         brokenDay.set(today());
         failedStarts.set(0);
@@ -109,9 +109,9 @@ void LocalBundles::checkVersion(int version) {
     const auto makeError = [&](const char* why) {
         return std::runtime_error("version " + std::to_string(version) + why);
     };
-    if (version < newest) throw makeError(" is older than the last one that was announced");
+    if (version < newest) throw makeError(" is older than the newest one that was offered before");
     if (version > GameConfig::BaseGameVersion && version == brokenVersion.get() && today() == brokenDay.get())
-        throw makeError(" didn't let the game start");
+        throw makeError(" is skipped today, because the game failed to start with it");
     if (version == newest) return;
     newestVersion.set(version);
     newestVersionApp.set(app);

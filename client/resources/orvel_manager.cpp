@@ -13,7 +13,7 @@ using engine::ScriptValue;
 // Removes all patches of a class after one has failed, because they may rely on each other.
 static void removePatches(const PatchSlotBase& slot, const std::string& fault) {
     const std::string className(slot.className());
-    Logger::logException("the patches of " + className + " are taken out, " + slot.name + " failed: " + fault);
+    Logger::logException("all patches of " + className + " are removed, because " + slot.name + " failed: " + fault);
     PatchSlotBase::clearClass(className);
 }
 
@@ -24,7 +24,6 @@ static engine::Routine playScript(ScriptValue function, PatchSlotBase& slot, con
     done = end.fault.empty() || end.isMethodDone;
 }
 
-// A script function that replaces a method.
 struct ScriptReplacement : PatchBody {
     explicit ScriptReplacement(ScriptValue function) : function(std::move(function)) {}
     bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
@@ -104,7 +103,7 @@ void OrvelManager::SetHotfixList(const std::vector<PatchItem>& patches) {
     for (const PatchItem& patch : patches) {
         m_hotfixMarkDict[patch.path] = {true, false, {}, patch.path};
         if (!hasPatchSlots(patch.path.substr(patch.path.rfind('/') + 1)))
-            Logger::error("no class of this app has the name of the patch " + patch.path);
+            Logger::error("there is no patchable class with the name of the patch " + patch.path);
     }
 }
 
@@ -145,7 +144,7 @@ void OrvelManager::DisposeHotfix(const std::string& key) {
 
 void OrvelManager::Replace(const std::string& className, const std::string& method, const ScriptValue& function) {
     const std::vector<PatchSlotBase*> slots = PatchSlotBase::find(className + "::" + method);
-    if (slots.empty()) throw ScriptError(className + " has no method " + method + " that could be replaced");
+    if (slots.empty()) throw ScriptError(className + " has no method " + method + " that scripts can replace");
     for (PatchSlotBase* slot : slots) {
         if (function)
             slot->fill(std::make_shared<ScriptReplacement>(function));

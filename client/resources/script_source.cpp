@@ -15,10 +15,10 @@ std::string ScriptSource::open(const std::string& bytes, const std::string& path
     try {
         const std::string text = engine::SignedText::open(bytes, BuildSettings::cipherKey, BuildSettings::publicKey);
         const std::string head = Bundles::scriptHead(path);
-        if (!text.starts_with(head)) throw std::runtime_error("it is another script");
+        if (!text.starts_with(head)) throw std::runtime_error("the file holds another script");
         return text.substr(head.size());
     } catch (const std::runtime_error& fault) {
-        throw std::runtime_error("the script " + path + " is refused: " + fault.what());
+        throw std::runtime_error("the script " + path + " can't be used: " + fault.what());
     }
 }
 

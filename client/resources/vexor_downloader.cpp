@@ -26,13 +26,13 @@ static std::string decode(const DownloadItem& item, const std::string& file, Dow
     switch (item.download_type) {
         case E_DOWNLOAD_TYPE::Texture:
             got.texture = engine::Texture::decode(bytes());
-            return got.texture ? "" : "what arrived isn't a whole picture";
+            return got.texture ? "" : "the downloaded file isn't a complete picture";
         case E_DOWNLOAD_TYPE::Audio:
             got.audio = engine::AudioClip::decode(item.path, bytes());
-            return got.audio ? "" : "what arrived isn't a whole sound";
+            return got.audio ? "" : "the downloaded file isn't a complete sound";
         case E_DOWNLOAD_TYPE::Assetbundle:
             got.bundle = file.empty() ? Archive::fromBytes(got.bytes, fault) : Archive::open(file, fault);
-            return got.bundle ? "" : "what arrived isn't a whole bundle: " + fault;
+            return got.bundle ? "" : "the downloaded file isn't a complete bundle: " + fault;
         case E_DOWNLOAD_TYPE::Text:
             if (got.bytes.starts_with("\xef\xbb\xbf")) got.bytes.erase(0, 3);  // a byte-order mark
             return "";
@@ -109,12 +109,12 @@ std::string VexorDownloader::faultOf(const DownloadItem& item, const HttpRequest
         return done.error();
     const std::string file = partFilePath(item);
     const bool isTooMuch = done.bytesReceived() > item.size;
-    if (done.state() == HttpRequest::State::Running && !isTooMuch) return "it arrives too slowly";
+    if (done.state() == HttpRequest::State::Running && !isTooMuch) return "the download is too slow and was stopped";
     std::string fault;
     if (isTooMuch)
-        fault = "more arrives than was promised";
+        fault = "the download is larger than expected";
     else if (!item.md5.empty() && FileUtils::GetFileHash(file) != item.md5)
-        fault = "what arrived isn't what the list promised";
+        fault = "the downloaded file is damaged: its MD5 isn't that of the list";
     else
         fault = decode(item, file, got);
     if (file.empty()) return fault;

@@ -12,6 +12,6 @@ struct GuaranteedCards {
     static GuaranteedCards In(const chestConfig& chest);
 };
 
-// Returns the ranks whose fights bring this chest, such as "4–6". For other chests, returns the first rank that can get
+// Returns the ranks whose fights give this chest, such as "4–6". For other chests, returns the first rank that can get
 // it.
 std::string RanksOfChest(const chestConfig& chest);

@@ -328,7 +328,7 @@ UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
 
 // ---- The items fly to where they are kept
 
-// Returns the button or number that stands for the place where the item is kept. Null if it isn't visible.
+// Returns the widget to which a received item flies, or null if this widget isn't visible.
 ui::Widget* OpenBoxView::HomeOf(int itemId) {
     PATCHABLE(OpenBoxView::HomeOf, itemId);
     constexpr int gold = 2, gems = 3, firstRune = 4, lastRune = 7;

@@ -34,7 +34,7 @@ static std::string priceWithIcon(E_CurrencyType currency, int price) {
 static constexpr int maxReloadSeconds = 30;
 
 // If the player has just bought this offer, plays an effect around it, once.
-static void playPurchaseEffect(ui::Graph* holder, const char* frame, int id, E_ShopBuyType type) {
+static void playEffectIfJustBought(ui::Graph* holder, const char* frame, int id, E_ShopBuyType type) {
     ShopProxy& shop = ShopProxy::inst();
     if (shop.LastBuyShopId != id || shop.LastBuyShopType != type) return;
     shop.LastBuyShopId = -1;
@@ -104,7 +104,7 @@ void CardShopUI::RenderListItem(int index, UI_cardItemCom& obj) {
     else if (!obj.m_rarevfx->hasSceneObject())
         UIVfxDatas::Place(obj.m_rarevfx, "ui_epicshine", {}, 60);
     static constexpr const char* frames[] = {"", "ui_borad_green", "ui_borad_red", "ui_borad_blue", "ui_borad_gold"};
-    playPurchaseEffect(obj.m_vfx, frames[static_cast<int>(hero->colour)], offer.itemId, E_ShopBuyType::CARD);
+    playEffectIfJustBought(obj.m_vfx, frames[static_cast<int>(hero->colour)], offer.itemId, E_ShopBuyType::CARD);
 }
 
 void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
@@ -139,7 +139,6 @@ void CardShopUI::RefreshEvent(int price) {
 
 // ---- Gems and gold
 
-// Fits the tab's height to its list.
 static void fitHeightToList(ShopUI::UI_currencyCom& tab) {
     constexpr float restHeight = 154;
     tab.m_list->resizeToFit();
@@ -171,7 +170,7 @@ void GemsShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
         const bool isForExtraGems = hasExtraGems || shop.skipShopFrom == E_ShopSkipFrom::ExtraGem;
         shop.RechargeBuy(shopId, isForExtraGems ? E_OrderFrom::Gems_ExtraGemsSkip : shop.GetShopOrderFrom());
     });
-    playPurchaseEffect(item.m_vfx, "ui_borad_purple", pack.shopId, E_ShopBuyType::GEMS);
+    playEffectIfJustBought(item.m_vfx, "ui_borad_purple", pack.shopId, E_ShopBuyType::GEMS);
 }
 
 void GoldShopUI::RefreshGCom() {
@@ -195,7 +194,7 @@ void GoldShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
         ShopSys::inst().ShowShopInfoView(pack.shopId, pack.itemId, E_ShopOrderType::GOLD, pack.count,
                                          pack.currencyValue, pack.currencyType, 0);
     });
-    playPurchaseEffect(item.m_vfx, "ui_borad_gold", pack.shopId, E_ShopBuyType::GOLD);
+    playEffectIfJustBought(item.m_vfx, "ui_borad_gold", pack.shopId, E_ShopBuyType::GOLD);
 }
 
 // ---- Avatars

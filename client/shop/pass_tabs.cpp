@@ -86,7 +86,7 @@ static bool showBenefits(Tab& tab, const std::optional<Offer>& offer, const std:
     const bool isActive = offer && pass && pass->opening && pass->endTime > TimeUtils::ServerTime();
     tab.m_isActivate.show(isActive);
     if (isActive) return true;
-    // Both passes bring the same benefits. A player who has the other pass only gets more days.
+    // Both passes give the same benefits. A player who has the other pass only gets more days.
     const ActivityModel& activities = ActivityProxy::inst().data;
     const bool hasOtherPass = (activities.vipPassData && activities.vipPassData->opening) ||
                               (activities.monthCardData && activities.monthCardData->opening);

@@ -30,7 +30,8 @@ enum class E_ShopOrderType {
 // Why the shop was opened.
 enum class E_ShopSkipFrom { NONE, ExtraGem };
 
-// Each kind of offer has its own struct. `currencyValue` is the price, in hundredths for real money (LEGAL_TENDER).
+// The subscription ("vip"). Each kind of offer has its own struct. `currencyValue` is the price, in hundredths for real
+// money (LEGAL_TENDER).
 struct VipData {
     bool opening = false;
     int shopId = 0;
@@ -88,6 +89,7 @@ struct GoldShopData {
     bool opening = false;
     std::vector<ShopCoinItem> coinList;
 };
+// The fortune chest, which is on sale once a day.
 struct DailyFortuneData {
     bool opening = false;
     int chestId = 0;

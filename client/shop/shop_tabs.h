@@ -43,6 +43,7 @@ class RankBoxUI : public ShopTab<ShopUI::UI_recommendCom> {
     void ShwoChestInfo(int ChestId);
     int m_shownChest = 0;
 };
+// The tab of the chests ("boxes") that cost gems.
 class BoxShopUI : public ShopTab<ShopUI::UI_boxCom> {
   public:
     void RefreshGCom() override;
@@ -99,14 +100,17 @@ class SupplyGiftUI : public ShopTab<ShopUI::UI_supplyGiftCom> {
 
 // ---- Tabs that open a window of their own (pass_tabs.cpp)
 
+// The tab of the lucky wheels.
 class LuckyXYUI : public ShopTab<ShopUI::UI_luckyShopItem> {
   public:
     void RefreshGCom() override;
 };
+// The tab of the piggy bank.
 class PigBoxShopUI : public ShopTab<ShopUI::UI_pigBox> {
   public:
     void RefreshGCom() override;
 };
+// The tab of the season pass.
 class mazePassUI : public ShopTab<ShopUI::UI_mazeCom> {
   public:
     void RefreshGCom() override;
@@ -118,7 +122,7 @@ class vipPassUI : public ShopTab<ShopUI::UI_VipCom> {
     void RefreshGCom() override;
     void SetCountDownText(ui::TextField* text, int time) override;
 };
-// The tab of the month card, which brings the same benefits as the subscription.
+// The tab of the month card, which gives the same benefits as the subscription.
 class MonthCardUI : public ShopTab<ShopUI::UI_subscribeCom> {
   public:
     void RefreshGCom() override;

@@ -31,7 +31,7 @@ struct FriendModels {
     bool wxInviteOpening = false;
 };
 
-// Holds the player's friends, and the only open invitation to a battle. The heartbeat announces its changes.
+// Holds the player's friends and the open invitation to a battle. There is at most one invitation.
 class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
   public:
     FriendModels data;

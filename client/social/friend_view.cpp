@@ -134,19 +134,19 @@ void FriendView::OnFriendItemClick(const FriendData& data, float posY) {
     if (MayCloseOnEscape()) FriendSys::inst().PopFriendMenu(data, posY);
 }
 
-static std::string friendId() {
+static std::string invitationFriendId() {
     return invitation().friendData ? invitation().friendData->uid : "";
 }
 
 void FriendView::OnRefuseBtnClick() {
     PATCHABLE(FriendView::OnRefuseBtnClick);
-    FriendProxy::inst().FriendFightRejectRqst(friendId());
+    FriendProxy::inst().FriendFightRejectRqst(invitationFriendId());
 }
 void FriendView::OnAcceptBtnClick() {
     PATCHABLE(FriendView::OnAcceptBtnClick);
-    FriendProxy::inst().FriendFightAcceptRqst(friendId());
+    FriendProxy::inst().FriendFightAcceptRqst(invitationFriendId());
 }
 void FriendView::OnCancelInviteBtnClick() {
     PATCHABLE(FriendView::OnCancelInviteBtnClick);
-    FriendProxy::inst().FriendFightCancelRqst(friendId());
+    FriendProxy::inst().FriendFightCancelRqst(invitationFriendId());
 }

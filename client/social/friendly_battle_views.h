@@ -25,7 +25,6 @@ class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> 
     FriendData _friendData;
 };
 
-// Shows the result of a friendly battle.
 class FriendlyBattleOverView : public UIWindowBase<FriendUI::UI_FriendlyBattleOverView> {
   protected:
     void OnInit() override;

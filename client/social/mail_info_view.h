@@ -8,7 +8,6 @@
 
 struct MailData;
 
-// Shows one mail and its items.
 class MailInfoView : public UIWindowBase<MailUI::UI_mailInfoView> {
   public:
     // Closes the window if the mail no longer exists.

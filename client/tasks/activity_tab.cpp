@@ -1,4 +1,4 @@
-// The tab of the day's points. Tasks bring points, and points unlock the gifts along a progress bar.
+// The tab of the day's points. Tasks give points, and points unlock the gifts along a progress bar.
 #include <algorithm>
 
 #include "client/config/task_config.h"

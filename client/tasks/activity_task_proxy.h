@@ -26,7 +26,8 @@ struct ActivityTaskModel {
     std::vector<ActivityTaskRewardData> rewardList;  // sorted by the points that they need
 };
 
-// Holds the day's tasks, points and gifts. Leaves out tasks and gifts that aren't in the game's config tables.
+// Holds the daily tasks that give points, and the gifts for these points. Leaves out tasks and gifts that aren't in the
+// game's config tables.
 class ActivityTaskProxy : public TSingletonHotfix<ActivityTaskProxy>, public IModleProx {
   public:
     ActivityTaskModel data;

@@ -12,7 +12,6 @@ struct TaskDataModel {
     std::vector<Task> taskList;
 };
 
-// Holds the daily tasks.
 class TaskDataProx : public Singleton<TaskDataProx>, public IModleProx {
   public:
     int playVfxTaskId = 0;  // id of the task that plays an effect when it is drawn next; 0: none

@@ -6,7 +6,6 @@
 #include "common/messages/account.h"
 #include "common/messages/tasks.h"
 
-// The tabs of the tasks page.
 enum class E_TaskViewType { Task, Expedition, Activity };
 
 // Controls the tasks page, and opens the page or window in which the player can do a task.

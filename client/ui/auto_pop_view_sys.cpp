@@ -19,7 +19,7 @@ void AutoPopViewSys::Add(Order order, AutoPopViewData data) {
 
 void AutoPopViewSys::CheckPopView() {
     PATCHABLE(AutoPopViewSys::CheckPopView);
-    // Windows call this when they close, also when a fight closes all of them.
+    // Every closing window calls this function. Open nothing while a fight closes all windows.
     if (uiWindowManager::inst().isHideAllWindow || (MayPop && !MayPop())) return;
     const bool mayOffer = !MayOffer || MayOffer();
     for (size_t i = 0; i < autoViewQueue.size(); ++i) {

@@ -25,7 +25,7 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
             const std::vector<int> numbers = Helper::StringParseToIntArray(part, '_');
             if (numbers.size() == 2) items.push_back({static_cast<ECoinSource>(numbers[0]), numbers[1]});
         } catch (const std::invalid_argument&) {
-            engine::Log::warning("skipped a part of a breakdown: " + part);
+            engine::Log::warning("skipped an invalid part of a reward's details: " + part);
         }
     }
     RewardDetailView* view = uiWindowManager::inst().ShowWindow<RewardDetailView>();

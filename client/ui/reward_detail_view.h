@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/common/UI_RewardDetailView.h"
 
-// The tip of RewardDetailController; a touch anywhere closes it.
+// A small tip that lists where an amount came from. A touch anywhere closes it.
 class RewardDetailView : public UIWindowBase<common::UI_RewardDetailView> {
   public:
     RewardDetailView() { CloseOnEscape(); }

@@ -98,7 +98,6 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     bool IsAlreadyShowed() {
         return IsAlreadyShowed(className(typeid(T)));
     }
-    // Returns the window if it is open, or else null.
     template <class T>
     T* Showing() {
         return IsAlreadyShowed<T>() ? GetWindow<T>() : nullptr;

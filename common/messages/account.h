@@ -106,7 +106,7 @@ struct GC_User_Logout_Rspd : Reply<10122> {
 // What the player gets for watching an advert.
 enum class EAdType {
     FreeChest = 1,
-    GoldCar = 2,
+    GoldCar = 2,  // gold from the gold mine
     FightReward = 3,
     ChestSpeedUp = 4,
     ChestOpen = 5,

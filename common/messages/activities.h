@@ -121,6 +121,7 @@ struct GC_Activity_LimitedTimePackageReset_Rspd : Reply<11751> {
     FIELDS(GC_Activity_LimitedTimePackageReset_Rspd, limitedTimePackage)
 };
 
+// Buys a weekly package, which costs gold or gems.
 struct CG_Activity_GemPackageBuy_Rqst : Request<11757> {
     int packageId = 0;
     FIELDS(CG_Activity_GemPackageBuy_Rqst, packageId)

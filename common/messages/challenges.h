@@ -38,7 +38,7 @@ struct GlobalChallengeActivity {
     EChallengeState challengeState = EChallengeState::NoChallenge;
     int challengeCount = 0;         // runs that the player has begun
     int winCount = 0;               // wins in all runs together
-    int winCountLimit = 0;          // number of wins that bring a reward
+    int winCountLimit = 0;          // number of wins that give a reward
     int loseCount = 0;              // in this run
     int loseCountLimit = 0;         // losses that end a run
     std::vector<int> rewardIdList;  // wins whose rewards the player has taken, from 1

@@ -19,7 +19,7 @@ enum class EExpeditionRewardType {
 };
 enum class EExpeditionState { NotFight, Fighting, CanReward };
 
-// An expedition: heroes go away for some hours and bring a reward. The player chooses from a list of them.
+// An expedition: heroes go away for some hours and return with a reward. The player chooses from a list of them.
 struct ExpeditionTask {
     int taskId = 0;  // row of expeditionreward_mobile.csv
     int taskStar = 0;
@@ -87,7 +87,7 @@ struct GC_Expedition_Data_Rspd : Reply<12001> {
            guildHelpCount, guildHelpCountLimit)
 };
 
-// Replaces the expeditions that no team has left for.
+// Replaces the expeditions that haven't been started.
 struct CG_Expedition_Refresh_Rqst : Request<12002> {
     int none = 0;
     FIELDS(CG_Expedition_Refresh_Rqst, none)
@@ -126,7 +126,7 @@ struct CG_Expedition_Reward_Rqst : Request<12006> {
     FIELDS(CG_Expedition_Reward_Rqst, taskIndex)
 };
 
-// Also has the fields of GC_Expedition_Data_Rspd.
+// The reward that was taken, and the new state. All fields except itemList are as in GC_Expedition_Data_Rspd.
 struct GC_Expedition_Reward_Rspd : Reply<12007> {
     int autoRefreshRemainTime = 0;
     int manualRefreshCostGem = 0;

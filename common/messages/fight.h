@@ -38,7 +38,7 @@ struct GC_Match_Register_Rspd : Reply<10201> {
     FIELDS(GC_Match_Register_Rspd, matchKey, matchTime)
 };
 
-// Asks whether a rival was found. The client repeats it every second.
+// Asks whether a rival was found, not for the result of a fight. The client repeats this every second.
 struct CG_Match_Result_Rqst : Request<10202> {
     std::string matchKey;  // from GC_Match_Register_Rspd, or from an accepted invitation of a friend
     int friendFight = 0;   // unused
@@ -52,6 +52,7 @@ struct OneHero {
     FIELDS(OneHero, heroId, level, combat)
 };
 
+// The rival that was found, not the result of a fight.
 struct GC_Match_Result_Rspd : Reply<10203> {
     int matchResult = 0;      // 1: the search is over; 0: it goes on
     std::string matchUserId;  // the rival's id; empty: nobody was found
@@ -69,6 +70,7 @@ struct GC_Match_Result_Rspd : Reply<10203> {
            matchUserGuildName, matchUserGuildBadge, matchUserHeroList, matchUserHeadFrame, selfHeroList, matchType)
 };
 
+// Stops the search for a rival, not a fight.
 struct CG_Match_Cancel_Rqst : Request<10204> {
     std::string matchKey;
     FIELDS(CG_Match_Cancel_Rqst, matchKey)
@@ -78,13 +80,12 @@ struct GC_Match_Cancel_Rspd : Reply<10205> {
     FIELDS(GC_Match_Cancel_Rspd)
 };
 
-// Asks for the whole board: at the beginning of a fight, or after the client has missed events.
+// Requests the whole board: at the beginning of a fight, or after the client has missed events.
 struct CG_Fight_Data_Rqst : Request<10300> {
     std::string roomKey;
     FIELDS(CG_Fight_Data_Rqst, roomKey)
 };
 
-// One of the two players in a fight.
 struct FightUser {
     std::string userId;
     std::string nickName;
@@ -128,12 +129,12 @@ struct GC_Fight_Data_Rspd : Reply<10301> {
     int isChallenge = 0;  // 1: the client shows the result in the challenge's window
     EMatchType matchType = EMatchType::Fight;
     ChooseHeroData chooseHeroData;  // only for matchType ChooseHero
-    int friendFight = 0;            // 1: a friendly fight, which neither brings nor costs anything
+    int friendFight = 0;            // 1: a friendly fight, without rewards or losses
     FIELDS(GC_Fight_Data_Rspd, roundData, userList, slotList, isGuide, isTraining, isChallenge, matchType,
            chooseHeroData, friendFight)
 };
 
-// Asks for new events. The client repeats it during a fight.
+// Requests new events. The client repeats it during a fight.
 struct CG_Fight_Refresh_Rqst : Request<10302> {
     std::string roomKey;
     int roundId = 0;  // the last turn that the client knows
@@ -164,7 +165,7 @@ struct GC_Fight_RoundEnd_Rspd : Reply<10305> {
     FIELDS(GC_Fight_RoundEnd_Rspd)
 };
 
-// The player draws a line.
+// The player's move: a line drawn through neighbouring pieces.
 struct CG_Fight_RoundMove_Rqst : Request<10306> {
     std::string roomKey;
     std::string moveList;  // cells of the line in order, such as "0_0,1_1,2_1"
@@ -212,7 +213,7 @@ enum class ECupRankProtectType {
 struct CupRankProtectInfo {
     ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;
     int gem = 0;          // price in gems; 0 if the offer costs an advert
-    int gotChestKey = 0;  // chest keys that the fight brought
+    int gotChestKey = 0;  // chest keys that the fight gave
     FIELDS(CupRankProtectInfo, cupRankProtectType, gem, gotChestKey)
 };
 
@@ -232,8 +233,8 @@ struct GC_Fight_Result_Rspd : Reply<10309> {
     int multiple = 0;  // an advert multiplies the gold by this number
     int isWin = 0;
     int isReward = 0;           // unused
-    int cup = 0;                // cups that the fight brought; negative: cups that it cost
-    int coin = 0;               // gold that the fight brought
+    int cup = 0;                // cups that the fight gave; negative: cups that it cost
+    int coin = 0;               // gold that the fight gave
     int spriteGreen = 0;        // green runes
     int spriteRed = 0;          // red runes
     int spriteBlue = 0;         // blue runes
@@ -293,7 +294,7 @@ struct GC_Fight_Close_Rspd : Reply<10317> {
     FIELDS(GC_Fight_Close_Rspd)
 };
 
-// The player pays gems for the offer in GC_Fight_Result_Rspd.
+// Pays gems to get back the cups or the rank that the fight has cost, or to open a chest that has no free slot.
 struct CG_Fight_Protect_Rqst : Request<10318> {
     ECupRankProtectType cupRankProtectType = ECupRankProtectType::None;
     FIELDS(CG_Fight_Protect_Rqst, cupRankProtectType)
@@ -313,6 +314,7 @@ struct GC_Fight_GiveUp_Rspd : Reply<10321> {
     FIELDS(GC_Fight_GiveUp_Rspd)
 };
 
+// Sends an emote or a fixed phrase.
 struct CG_Fight_Chat_Rqst : Request<10322> {
     std::string roomKey;
     int emoji = 0;  // as in GC_Fight_Refresh_Rspd
@@ -329,9 +331,9 @@ struct CG_Fight_RewardCount_Rqst : Request<10324> {
     FIELDS(CG_Fight_RewardCount_Rqst, none)
 };
 
-// Only a certain number of wins a day bring gold and runes.
+// Today's wins that have given gold and runes. After fightRewardCountLimit wins, further ones give none.
 struct GC_Fight_RewardCount_Rspd : Reply<10325> {
-    int fightRewardCount = 0;  // such wins of today
+    int fightRewardCount = 0;  // wins so far
     int fightRewardCountLimit = 0;
     int fightRewardRemainTime = 0;  // seconds until the count starts again
     FIELDS(GC_Fight_RewardCount_Rspd, fightRewardCount, fightRewardCountLimit, fightRewardRemainTime)
@@ -359,7 +361,6 @@ struct GC_Fight_ChooseHeroData_Rspd : Reply<10329> {
     FIELDS(GC_Fight_ChooseHeroData_Rspd, chooseHeroData)
 };
 
-// The player chooses a hero in the draft.
 struct CG_Fight_ChooseHero_Rqst : Request<10330> {
     std::string roomKey;
     int colour = 0;  // 1 green, 2 red, 3 blue, 4 yellow

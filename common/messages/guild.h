@@ -41,7 +41,6 @@ struct GuildData {
            donateRequestCd, donateCoin, donateCoinMax, kickFlag, memberList)
 };
 
-// A guild in the list of guilds.
 struct GuildSimpleData {
     std::string guildId;
     std::string guildName;
@@ -128,7 +127,7 @@ struct GuildEvent {
            headFrame, eventParam)
 };
 
-// Asks for what everybody can see of a player.
+// Requests what everybody can see of a player.
 struct CG_User_DetailData_Rqst : Request<10111> {
     std::string userId;
     FIELDS(CG_User_DetailData_Rqst, userId)
@@ -451,7 +450,7 @@ struct GC_Guild_ShopBuy_Rspd : Reply<11145> {
     FIELDS(GC_Guild_ShopBuy_Rspd, shopType, id, chestId, itemList)
 };
 
-// The gold mine that each member of a guild has.
+// The gold mine ("base") that each member of a guild has.
 struct BaseGold {
     int opening = 0;
     int level = 0;
@@ -467,6 +466,7 @@ struct BaseGold {
            outputLimitDetail, outputLimitNext)
 };
 
+// In the names of these messages, "Base" means the gold mine, not a player's base in a fight.
 struct CG_Base_Data_Rqst : Request<10800> {
     int none = 0;
     FIELDS(CG_Base_Data_Rqst, none)

@@ -14,6 +14,7 @@ struct HeroTrial {
     FIELDS(HeroTrial, heroId, trialLevel)
 };
 
+// The player's team and trials. The heroes themselves are items, see GC_Item_Data_Rspd.
 struct GC_Hero_Data_Rspd : Reply<10501> {
     std::vector<int> teamList;  // ids of the player's team, one hero of each colour
     int trialOpening = 0;
@@ -83,7 +84,7 @@ struct GC_Talent_LevelUp_Rspd : Reply<11403> {
     FIELDS(GC_Talent_LevelUp_Rspd, talentPoint, talent)
 };
 
-// Takes all talents back, and returns the points.
+// Resets all talents and refunds their points.
 struct CG_Talent_Reset_Rqst : Request<11404> {
     int useGem = 0;  // 1: pay gems; 0: the free reset
     FIELDS(CG_Talent_Reset_Rqst, useGem)
@@ -95,7 +96,7 @@ struct GC_Talent_Reset_Rspd : Reply<11405> {
     FIELDS(GC_Talent_Reset_Rspd, talentPoint, talentList)
 };
 
-// The player's runes of each colour, and the limits up to which fights bring runes.
+// The player's runes of each colour, and the limits up to which fights give runes.
 struct RuneData {
     int spriteGreen = 0;
     int spriteGreenLimit = 0;

@@ -13,7 +13,7 @@ struct GC_User_ChangeName_Rspd : Reply<10106> {
     FIELDS(GC_User_ChangeName_Rspd, nickName)
 };
 
-// Changes the player's avatar and its frame.
+// Changes the player's avatar ("head") and its frame.
 struct CG_User_SetHead_Rqst : Request<10107> {
     int head = 0;       // 0: keep the present one
     int useCoin = 0;    // unused
@@ -68,7 +68,6 @@ struct GC_Chest_Info_Rspd : Reply<11201> {
            keyOpening)
 };
 
-// Begins to unlock a chest.
 struct CG_Chest_Unlock_Rqst : Request<11202> {
     int chestIdx = 0;  // slot, 0 to 3
     FIELDS(CG_Chest_Unlock_Rqst, chestIdx)

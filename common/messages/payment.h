@@ -14,8 +14,8 @@ struct SubscriptionStatus {
     int endTime = 0;                  // Unix seconds
     int remainTime = 0;               // seconds left
     int freeChestCount = 0;           // chests that the player can open now
-    int adChestCount = 0;             // adverts that bring one more chest each
-    int fightWinCount = 0;            // wins of today that brought more because of the subscription
+    int adChestCount = 0;             // adverts that give one more chest each
+    int fightWinCount = 0;            // wins of today that gave more because of the subscription
     std::vector<OneItem> rewardList;  // what the subscription has added to the rewards of today's wins
     FIELDS(SubscriptionStatus, opening, url, startTime, endTime, remainTime, freeChestCount, adChestCount,
            fightWinCount, rewardList)
@@ -109,7 +109,7 @@ struct GC_Pay_Balance_Rspd : Reply<11603> {
     FIELDS(GC_Pay_Balance_Rspd, gameOrderId, thirdOrderId, productId, shopId, itemList, chestId, purchase)
 };
 
-// The offer for a player's first purchase. After it, the player gets a gift each day for some days.
+// The offer for a player's first purchase ("charge"). After it, the player gets a gift each day for some days.
 struct FirstChargePackage {
     int opening = 0;
     int shopId = 0;
@@ -128,7 +128,7 @@ struct FirstChargePackage {
            dayRewardList, dayRewardLimit, dayRewardCount, dayRewardState, title)
 };
 
-// A limited period in which packs of gems contain extra gems.
+// Not a package, but a limited period in which packs of gems contain extra gems.
 struct ExtraGemPackage {
     int opening = 0;
     int startTime = 0;   // Unix seconds
@@ -196,7 +196,6 @@ struct GC_Season_Unlock_Rspd : Reply<11303> {
     FIELDS(GC_Season_Unlock_Rspd)
 };
 
-// Takes one reward of a step.
 struct CG_Season_Reward_Rqst : Request<11304> {
     int id = 0;
     int rewardFree = 0;  // 1: the free reward

@@ -26,7 +26,7 @@ struct GC_User_Data_Rspd : Reply<10103> {
     int adFreeChestCount = 0;
     int adGoldCarCount = 0;  // for the gold mine
     int adFightRewardCount = 0;
-    int fightRewardCount = 0;       // wins of today that brought gold and runes
+    int fightRewardCount = 0;       // wins of today that gave gold and runes
     int fightRewardCountLimit = 0;  // the most such wins a day
     int rankMax = 0;                // highest rank so far
     RuneData runeData;
@@ -45,7 +45,6 @@ struct GC_User_Data_Rspd : Reply<10103> {
            adTaskRefreshCount, adExpeditionRefreshCount, adShopCardRefreshCount, guideList, guildCoin)
 };
 
-// One of the player's values has changed.
 struct GC_User_DataChange_Rspd : Reply<10104> {
     EUserDataChangeType dataType{};
     int oldValue = 0;

@@ -3,7 +3,7 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
-// A player in a ranking. In the ranking of guilds, it is a guild.
+// An entry in a ranking: a player, or a guild in the ranking of guilds.
 struct RankListItem {
     std::string userId;
     std::string nickName;  // if isGuard is 1, the key of a text
@@ -50,7 +50,6 @@ struct GC_Guild_RankList_Rspd : Reply<11139> {
            selfGuildCup)
 };
 
-// The reward for a range of places in the week ranking.
 struct WeekRankReward {
     int minRank = 0;  // first place of the range
     int maxRank = 0;  // last place of the range
@@ -58,7 +57,7 @@ struct WeekRankReward {
     FIELDS(WeekRankReward, minRank, maxRank, reward)
 };
 
-// The week ranking. Starting: fights bring points. Calculating: the last points are counted. Rewarding: players can
+// The week ranking. Starting: fights give points. Calculating: the last points are counted. Rewarding: players can
 // take their rewards.
 enum class EWeekRankStatus { NotStart, Starting, Calculating, Rewarding };
 // The player's part in the week ranking. Rewarding: there is a reward to take.
@@ -80,7 +79,7 @@ struct GC_WeekRank_UserData_Rspd : Reply<10902> {
            currentPoint, currentRankGroup, currentWinPoint, currentLosePoint, lastStatus, reward)
 };
 
-// Asks for the rewards of a league.
+// Requests the list of rewards that a league offers.
 struct CG_WeekRank_Config_Rqst : Request<10903> {
     int currentRankGroup = 0;  // the league
     FIELDS(CG_WeekRank_Config_Rqst, currentRankGroup)
@@ -132,7 +131,7 @@ struct FightHistoryItem {
     int head = 0;
     std::string nickName;
     int oldCup = 0;  // the player's cups before the fight
-    int cup = 0;     // cups that the fight brought; negative: cups that it cost
+    int cup = 0;     // cups that the fight gave; negative: cups that it cost
     std::string guildName;
     std::string guildBadge;
     std::vector<OneItem> heroList;  // itemId and level of each hero

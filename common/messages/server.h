@@ -33,7 +33,7 @@ struct GC_Gate_Rspd : Reply<10081> {
     FIELDS(GC_Gate_Rspd, gameUrl, noticeAutoCloseTime, noticeList, resUrl, privatePolicyUrl, serverId, serverName)
 };
 
-// Asks for the current versions of the app and the design tables.
+// Requests the current versions of the app and the design tables.
 struct CG_Ping_Rqst : Request<10090> {
     EOsType osType = EOsType::None;
     std::string clientProtoVersion;  // version of the app

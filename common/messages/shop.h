@@ -44,6 +44,7 @@ struct ShopStoneItem {
            isExtraGem)
 };
 
+// All packs of gems ("stones") that are on sale.
 struct ShopStone {
     int opening = 0;
     std::vector<ShopStoneItem> stoneList;
@@ -75,6 +76,7 @@ struct ShopSupplyGiftItem {
            currencySymbol, rewardList)
 };
 
+// The weekly packages. They are sold, although the name says "gift".
 struct ShopSupplyGift {
     int opening = 0;
     int remainTime = 0;                              // seconds until the packages can be bought again
@@ -94,7 +96,7 @@ struct ShopCardItem {
     FIELDS(ShopCardItem, itemId, count, currencyType, currencyValue, currencySymbol, buyCount, buyCountLimit)
 };
 
-// The hero cards that are on sale at present.
+// All hero cards that are on sale at present.
 struct ShopCard {
     int opening = 0;
     int startTime = 0;  // identifies this set of cards; the client sends it back as lastTs of a purchase
@@ -158,6 +160,7 @@ struct ShopHeadItem {
     FIELDS(ShopHeadItem, headId, unlockType, unlockValue, itemType)
 };
 
+// All avatars ("heads") and frames that are on sale.
 struct ShopHead {
     int opening = 0;
     int headRemainTime = 0;  // seconds until other avatars are on sale
@@ -178,9 +181,9 @@ struct ShopPassport {
     int currencyType = 0;
     int currencyValue = 0;
     std::string currencySymbol;
-    int rewardPreviewCoinCount = 0;          // all gold that the pass can bring
-    int rewardPreviewGemCount = 0;           // all gems that the pass can bring
-    std::vector<int> rewardPreviewHeadList;  // the avatars that the pass can bring
+    int rewardPreviewCoinCount = 0;          // all gold that the pass can give
+    int rewardPreviewGemCount = 0;           // all gems that the pass can give
+    std::vector<int> rewardPreviewHeadList;  // the avatars that the pass can give
     int iconUrl = 0;                         // number of the season's background picture
     int nextUnlockRankTime = 0;              // seconds until the next reward is unlocked; 0: all are
     FIELDS(ShopPassport, opening, isUnlock, unlockRank, isActive, seasonId, seasonRemainTime, winCount, shopId,
@@ -258,8 +261,8 @@ struct ShopMonthCard {
     FIELDS(ShopMonthCard, opening, shopId, itemId, currencyType, currencyValue, currencySymbol)
 };
 
-// After buying this package, the player gets gems for each player level, also for those reached before. The gems are
-// collected like those of achievements.
+// The player buys this package once and gets gems for each player level, including levels already reached. The gems are
+// collected in the achievements window.
 struct ShopLevelPackage {
     int opening = 0;
     int isBuy = 0;  // 1: the player has it

@@ -76,7 +76,6 @@ struct GC_Friend_FightReject_Rspd : Reply<12107> {
     FIELDS(GC_Friend_FightReject_Rspd)
 };
 
-// The player takes back an invitation.
 struct CG_Friend_FightCancel_Rqst : Request<12108> {
     std::string userId;
     EMatchType matchType = EMatchType::Fight;  // unused
@@ -87,7 +86,7 @@ struct GC_Friend_FightCancel_Rspd : Reply<12109> {
     FIELDS(GC_Friend_FightCancel_Rspd)
 };
 
-// Asks for the next event of an invitation.
+// Requests the next event of an invitation.
 struct CG_Friend_FightEvent_Rqst : Request<12110> {
     int eventTime = 0;  // eventTime of the last event that the client has; 0: none
     FIELDS(CG_Friend_FightEvent_Rqst, eventTime)
@@ -106,7 +105,7 @@ struct GC_Friend_FightEvent_Rspd : Reply<12111> {
     FIELDS(GC_Friend_FightEvent_Rspd, eventType, eventTime, matchType, matchKey, inviteFriend)
 };
 
-// Makes the player a friend of the player who has sent them this code.
+// Accepts another player's invitation code. The two players become friends.
 struct CG_Friend_Invite_Rqst : Request<12112> {
     std::string inviteCode;
     std::string deviceBuild;  // version of the operating system

@@ -2,7 +2,7 @@
 
 #include "common/wire/message.h"
 
-// Asks for design tables that have changed on the server.
+// Requests design tables that have changed on the server.
 struct CG_Load_Csv_Rqst : Request<10088> {
     std::string fileNameList;  // such as "hero_mobile|skill_mobile"
     FIELDS(CG_Load_Csv_Rqst, fileNameList)

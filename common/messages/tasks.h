@@ -5,7 +5,7 @@
 
 enum class ETaskStatus { Doing, Achieved, Rewarded };
 
-// One of the tasks in the lobby. All tasks together bring a chest, and some hours later there are new tasks.
+// One of the tasks in the lobby. Finishing all of them gives a chest. New tasks come some hours later.
 struct Task {
     int taskId = 0;  // row of task_mobile.csv
     ETaskStatus taskStatus = ETaskStatus::Doing;
@@ -64,7 +64,7 @@ struct GC_Task_Reset_Rspd : Reply<10708> {
     FIELDS(GC_Task_Reset_Rspd)
 };
 
-// A task that brings activity points. There are the same ones each day.
+// A task that gives points. The same tasks come back each day.
 struct DailyTask {
     int taskId = 0;      // row of activitytask_mobile.csv
     int taskStatus = 0;  // 0: not done; 1: done
@@ -72,7 +72,7 @@ struct DailyTask {
     FIELDS(DailyTask, taskId, taskStatus, taskSum)
 };
 
-// A reward for activity points.
+// A reward for the points that daily tasks give.
 struct DailyTaskGift {
     int giftId = 0;      // row of activitygift_mobile.csv
     int giftStatus = 0;  // 0: too few points; 1: ready; 2: taken
@@ -115,7 +115,7 @@ struct AchievementItem {
     int achievementId = 0;  // row of achievement_mobile.csv
     int currentCount = 0;   // progress, up to the row's `sum`
     EAchievementState state = EAchievementState::Doing;
-    int target = 0;  // 99: a player level, which only brings gems with the level package
+    int target = 0;  // 99: a player level, which only gives gems with the level package
     FIELDS(AchievementItem, achievementId, currentCount, state, target)
 };
 

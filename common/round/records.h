@@ -133,8 +133,8 @@ struct AddBuffListItem {
     FIELDS(AddBuffListItem, addTarget, xy, buffId)
 };
 
-// Base of the event records. Cells are written as the mover sees them (see BoardCell), and the "rival" is the other
-// player. These fields have the same meaning in all records:
+// Base of the event records. Cells are given as the player whose turn it is (the mover) sees them, see BoardCell. The
+// "rival" is the mover's opponent. These fields have the same meaning in all records:
 //   bySkillId, byBuffId: the skill or buff that causes the event, or 0
 //   heroXy: cell of the hero who causes the event
 //   atkHeroXy, atkHeroHp, atkHeroIsDie: cell of the hero who is hit, the hit points lost, and 1 if this hero dies
@@ -244,7 +244,6 @@ struct RoundEvent_DelBuff : RoundEventRecord<ERoundEventType::DelBuff> {
     FIELDS(RoundEvent_DelBuff, bySkillId, byBuffId, heroXy, addTarget, xy, buffId)
 };
 
-// Pieces turn into heroes.
 struct RoundEvent_ChangeToHero : RoundEventRecord<ERoundEventType::ChangeToHero> {
     int bySkillId = 0;
     int byBuffId = 0;
@@ -296,7 +295,6 @@ struct RoundEvent_Confusion : RoundEventRecord<ERoundEventType::Confusion> {
            atkBaseBuff)
 };
 
-// A skill damages the rival's base.
 struct RoundEvent_AtkBase : RoundEventRecord<ERoundEventType::AtkBase> {
     int bySkillId = 0;
     int byBuffId = 0;
@@ -521,7 +519,6 @@ struct RoundEvent_ReleaseTalent : RoundEventRecord<ERoundEventType::ReleaseTalen
     FIELDS(RoundEvent_ReleaseTalent, addTarget, xy, talentId, effectValue)
 };
 
-// The next turn begins.
 struct RoundEvent_RoundChange : RoundEventRecord<ERoundEventType::RoundChange> {
     int lastRoundId = 0;      // number of the turn that ended
     int roundId = 0;          // number of the turn that begins

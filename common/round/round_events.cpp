@@ -154,7 +154,7 @@ bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* recor
     std::string fault;
     const JsonData json = JsonData::parse(event.eventDataStr, fault);
     if (!fault.empty()) return skip(fault);
-    if (!Codec::DecodeRecord(json, type, record)) return skip("its record can't be read");
+    if (!Codec::DecodeRecord(json, type, record)) return skip("its data doesn't fit the event's type");
     // The client decides by itself where new pieces fall, so the cells of a refill don't matter.
     if (&type == &RoundEvent_SpriteFill::recordType()) return true;
     static const CellUse usual{};
@@ -165,7 +165,7 @@ bool ReadRoundEvent(const RoundEvent& event, const RecordType& type, void* recor
     if (&type == &RoundEvent_AtkRandom::recordType()) {
         // Only the first entry has the attacker's cell.
         const auto& blows = static_cast<const RoundEvent_AtkRandom*>(record)->atkList;
-        if (blows.empty() || blows.front().heroXy.empty()) return skip("nobody attacks");
+        if (blows.empty() || blows.front().heroXy.empty()) return skip("the attacker's cell is missing");
     }
     return true;
 }

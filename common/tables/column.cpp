@@ -9,13 +9,13 @@
 
 int cellNumber(std::string_view text) {
     const size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
-    if (first == std::string_view::npos) throw std::runtime_error("no number: \"" + std::string(text) + "\"");
+    if (first == std::string_view::npos) throw std::runtime_error("\"" + std::string(text) + "\" is not a number");
     std::string_view digits = text.substr(first, last - first + 1);
     if (digits.size() > 1 && digits[0] == '+') digits.remove_prefix(1);
     int number = 0;
     const auto [rest, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     if (error != std::errc() || rest != digits.data() + digits.size())
-        throw std::runtime_error("no number: \"" + std::string(text) + "\"");
+        throw std::runtime_error("\"" + std::string(text) + "\" is not a number");
     return number;
 }
 

@@ -17,7 +17,7 @@ struct Rankconfig {
     int gift = 0;
     std::vector<int> shop_chest;
     int task_chest = 0;
-    std::vector<int> preview_chest;  // ids of the chests that fights bring at this rank: wood, iron, gold
+    std::vector<int> preview_chest;  // ids of the chests that fights give at this rank: wood, iron, gold
     std::string battlemap;
     int group = 0;  // number of the league
     std::string group_name;
@@ -34,12 +34,12 @@ struct Rankconfig {
             COLUMN("ai_base_floor(v:u)", ai_base_floor))
 };
 
-// A row of base_mobile.csv: what a player level brings.
+// A row of base_mobile.csv: what a player level gives.
 struct Baseconfig {
     int ID = 0;
     int level = 0;
     int health_point = 0;  // of the player's base in fights
-    int stone_max = 0;     // fights bring no runes beyond this number, which counts for each colour
+    int stone_max = 0;     // fights give no runes beyond this number, which counts for each colour
     std::string dec;
     int exp = 0;  // experience to the next level; 0: there is none
 

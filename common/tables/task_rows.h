@@ -39,14 +39,14 @@ struct ActivityTaskConfig {
     std::string describe;  // "{0}" stands for `sum`
     int target = 0;        // the window that the task's button opens
     int sum = 0;           // how often the player has to do it
-    int point = 0;         // activity points that the player gets
+    int point = 0;         // points that the player gets
     int limit = 0;
 
     COLUMNS(ActivityTaskConfig, COLUMN("id(k:u)", id), COLUMN("describe(v:s)", describe), COLUMN("target(v:u)", target),
             COLUMN("sum(v:u)", sum), COLUMN("point(v:u)", point), COLUMN("limit(v:u)", limit))
 };
 
-// A row of activitygift_mobile.csv: a reward for activity points.
+// A row of activitygift_mobile.csv: a reward for the points that daily tasks give.
 struct ActivityGiftConfig {
     int id = 0;
     int value = 0;  // points that the player needs on one day

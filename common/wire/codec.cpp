@@ -95,7 +95,7 @@ void writeFields(const RecordType& type, const void* record, size_t firstKey, st
 
 const RecordType& typeOf(int command) {
     const MessageType* entry = MessageType::find(command);
-    if (!entry) throw std::logic_error("no REGISTER_MESSAGE for the message class of " + std::to_string(command));
+    if (!entry) throw std::logic_error("the class of message " + std::to_string(command) + " has no REGISTER_MESSAGE");
     return entry->type();
 }
 
@@ -180,7 +180,8 @@ bool readField(const JsonData& value, const Field& field, void* record) {
     return false;
 }
 
-// Reads in the order of the fields, not of the JSON. So a wrong value leaves exactly the fields before it set.
+// Reads the fields in their declared order, not in the order of the JSON. If a value is wrong, the fields before it
+// have been read, and those after it are unchanged.
 bool readFields(const JsonData& json, const RecordType& type, void* record, size_t firstKey) {
     const Field* field = type.fields;
     if (!isInOrder(json.members())) {

@@ -69,7 +69,7 @@ struct MsgObjectFactory {
     static bool ContainsCMD(int command);
     static std::vector<int> RequestCommands();
     static std::vector<int> ReplyCommands();
-    // Create a new message. They throw std::invalid_argument if no class has this id.
+    // Both functions create an empty message. They throw std::invalid_argument if no class has this id.
     static std::unique_ptr<HttpMsgRspdBase> createRspdMsgObjectByCommand(int command);
     static std::shared_ptr<HttpMsgRqstBase> createRqstMsgObjectByCommand(int command);
 };

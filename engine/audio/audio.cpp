@@ -48,7 +48,7 @@ bool ensureDeviceOpen() {
                    Mix_OpenAudioDevice(rate, MIX_DEFAULT_FORMAT, channels, 1024, nullptr, 0) == 0;
         };
         if (!tryOpen()) {
-            Log::info("there is no sound device: the game is silent");
+            Log::info("there is no sound device, so the game plays no sound");
             SDL_QuitSubSystem(SDL_INIT_AUDIO);
             SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
             if (!tryOpen()) return false;

@@ -119,7 +119,8 @@ class Action : public ActionTarget {
     }
     template <class C, class M, class... P>
     void bind(C* object, M method) {
-        static_assert(sizeof...(P) == 0 || std::is_invocable_v<M, C*, Args...>, "the method takes other arguments");
+        static_assert(sizeof...(P) == 0 || std::is_invocable_v<M, C*, Args...>,
+                      "the method can't be called with the arguments of this action");
         setMethod(object, method);
         if constexpr (sizeof...(P) == 0) {
             m_callWithoutArguments = [](const ActionTarget& self) {

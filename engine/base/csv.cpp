@@ -52,16 +52,16 @@ std::string_view CsvReader::readQuotedCell(size_t& at) {
         }
         return m_unquoted.emplace_back(std::move(plain));
     }
-    fail(m_line, "a quote is never closed");
+    fail(m_line, "a closing quote is missing");
 }
 
-static void checkHeaders(const std::vector<std::string_view>& cells, int line) {
+static void checkHeadersAreUnique(const std::vector<std::string_view>& cells, int line) {
     const auto isSameLetter = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
     for (size_t i = 0; i < cells.size(); ++i)
         for (size_t k = i + 1; k < cells.size(); ++k)
             if (!cells[i].empty() &&
                 std::equal(cells[i].begin(), cells[i].end(), cells[k].begin(), cells[k].end(), isSameLetter))
-                fail(line, "column \"" + std::string(cells[i]) + "\" stands twice");
+                fail(line, "there are two columns \"" + std::string(cells[i]) + "\"");
 }
 
 bool CsvReader::next() {
@@ -87,7 +87,8 @@ bool CsvReader::next() {
             ++at;
             m_cells.push_back(readQuotedCell(at));
             while (at < size && isSpace(text[at])) ++at;
-            if (at < size && text[at] != ',' && !isLineBreak(text[at])) fail(m_line, "text behind a closed quote");
+            if (at < size && text[at] != ',' && !isLineBreak(text[at]))
+                fail(m_line, "a comma must follow a closing quote");
         } else {
             const size_t begin = at;
             while (at < size && text[at] != ',' && !isLineBreak(text[at])) ++at;
@@ -105,7 +106,7 @@ bool CsvReader::next() {
     }
     if (m_columnCount == 0) {
         m_columnCount = m_cells.size();
-        checkHeaders(m_cells, m_line);
+        checkHeadersAreUnique(m_cells, m_line);
     } else if (m_cells.size() != m_columnCount) {
         fail(m_line, std::to_string(m_cells.size()) + " cells instead of " + std::to_string(m_columnCount));
     }

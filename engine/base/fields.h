@@ -59,12 +59,12 @@ struct Field {
     // Returns a reference to the value of a field that isn't an Int. T must be the field's type.
     template <class T>
     T& valueIn(void* object) const {
-        static_assert(!std::is_same_v<T, int>, "see number()");
+        static_assert(!std::is_same_v<T, int>, "use number() for an int field");
         return *reinterpret_cast<T*>(static_cast<char*>(object) + offset);
     }
     template <class T>
     const T& valueIn(const void* object) const {
-        static_assert(!std::is_same_v<T, int>, "see number()");
+        static_assert(!std::is_same_v<T, int>, "use number() for an int field");
         return *reinterpret_cast<const T*>(static_cast<const char*>(object) + offset);
     }
 };
@@ -93,14 +93,16 @@ concept IsRecord = requires {
 template <class T>
 struct FieldOf {
     static constexpr Field makeField(const char* name, size_t offset) {
-        static_assert(!std::is_enum_v<T> || sizeof(T) == sizeof(int), "an enum in a record is as wide as an int");
+        static_assert(!std::is_enum_v<T> || sizeof(T) == sizeof(int),
+                      "an enum in a record must have the size of an int");
         if constexpr (std::is_same_v<T, int> || std::is_enum_v<T>)
             return {name, Field::Int, offset, nullptr};
         else if constexpr (std::is_same_v<T, std::string>)
             return {name, Field::Text, offset, nullptr};
         else {
-            static_assert(IsRecord<T>,
-                          "a field is an int, an enum, a text, a record, or a std::vector of ints, texts or records");
+            static_assert(
+                IsRecord<T>,
+                "a field must be an int, an enum, a text, a record, or a std::vector of ints, texts or records");
             return {name, Field::Record, offset, &T::recordType};
         }
     }
@@ -120,7 +122,7 @@ struct FieldOf<std::vector<std::string>> {
 template <class T>
 struct FieldOf<std::vector<T>> {
     static constexpr Field makeField(const char* name, size_t offset) {
-        static_assert(IsRecord<T>, "a list in a record holds ints, texts or records");
+        static_assert(IsRecord<T>, "a list in a record must hold ints, texts or records");
         return {name, Field::RecordList, offset, &T::recordType, &RecordList<T>::type};
     }
 };
@@ -148,7 +150,7 @@ struct MessageType {
 #define FIELDS(Type, ...)                                                                                 \
     using Self = Type;                                                                                    \
     static_assert(engine::countFields(#__VA_ARGS__) <= engine::maxFields,                                 \
-                  #Type " has more than 64 fields: give some of them a record of their own");             \
+                  #Type " has more than 64 fields: move some of them into a nested record");              \
     static const engine::RecordType& recordType() {                                                       \
         static constexpr engine::Field fields[] = {__VA_OPT__(FIELDS_EACH(__VA_ARGS__)) engine::Field{}}; \
         static constexpr engine::RecordType type{#Type, fields};                                          \

@@ -52,7 +52,7 @@ class JsonReader {
     bool readDocument(Json& value) {
         if (!readValue(value, 0)) return false;
         skipSpaces();
-        return m_at == m_end || fail("more text behind the value");
+        return m_at == m_end || fail("there is more text after the value");
     }
 
     std::string fault;
@@ -69,15 +69,16 @@ class JsonReader {
     }
     bool readLiteral(const char* text) {
         const size_t length = std::strlen(text);
-        if (static_cast<size_t>(m_end - m_at) < length || std::memcmp(m_at, text, length) != 0) return fail("no value");
+        if (static_cast<size_t>(m_end - m_at) < length || std::memcmp(m_at, text, length) != 0)
+            return fail("a value is missing or misspelled");
         m_at += length;
         return true;
     }
 
     bool readValue(Json& value, int depth) {
-        if (depth > maxDepth) return fail("too deep");
+        if (depth > maxDepth) return fail("lists or objects are nested too deeply");
         skipSpaces();
-        if (m_at == m_end) return fail("the text ends");
+        if (m_at == m_end) return fail("the JSON ends before the value");
         switch (*m_at) {
             case '{':
                 return readObject(value, depth);
@@ -102,7 +103,7 @@ class JsonReader {
     bool skipDigits() {
         const char* begin = m_at;
         while (m_at < m_end && *m_at >= '0' && *m_at <= '9') ++m_at;
-        return m_at > begin || fail("no digit");
+        return m_at > begin || fail("a digit is missing");
     }
 
     bool readNumber(Json& value) {
@@ -127,10 +128,10 @@ class JsonReader {
     }
 
     bool readHexCode(char32_t& code) {
-        if (m_end - m_at < 4) return fail("a broken escape");
+        if (m_end - m_at < 4) return fail("a \\u escape needs four hexadecimal digits");
         uint32_t number = 0;
         const auto [rest, error] = std::from_chars(m_at, m_at + 4, number, 16);
-        if (error != std::errc() || rest != m_at + 4) return fail("a broken escape");
+        if (error != std::errc() || rest != m_at + 4) return fail("a \\u escape needs four hexadecimal digits");
         m_at += 4;
         code = number;
         return true;
@@ -142,13 +143,13 @@ class JsonReader {
             const char* begin = m_at;
             while (m_at < m_end && *m_at != '"' && *m_at != '\\' && static_cast<unsigned char>(*m_at) >= 0x20) ++m_at;
             out.append(begin, m_at);
-            if (m_at == m_end) return fail("a text never ends");
+            if (m_at == m_end) return fail("a text has no closing quote");
             if (*m_at == '"') {
                 ++m_at;
                 return true;
             }
-            if (*m_at != '\\') return fail("a bare control character");
-            if (++m_at == m_end) return fail("a text never ends");
+            if (*m_at != '\\') return fail("a control character in a text isn't escaped");
+            if (++m_at == m_end) return fail("a text has no closing quote");
             const char c = *m_at++;
             switch (c) {
                 case '"':
@@ -177,7 +178,7 @@ class JsonReader {
                     if (code >= 0xD800 && code < 0xDC00 && m_end - m_at >= 6 && m_at[0] == '\\' && m_at[1] == 'u') {
                         m_at += 2;
                         if (!readHexCode(low)) return false;
-                        if (low < 0xDC00 || low > 0xDFFF) return fail("half a character");
+                        if (low < 0xDC00 || low > 0xDFFF) return fail("a \\u escape is half of a surrogate pair");
                         code = 0x10000 + ((code - 0xD800) << 10) + (low - 0xDC00);
                     }
                     if (code >= 0xD800 && code < 0xE000) code = 0xFFFD;
@@ -185,7 +186,7 @@ class JsonReader {
                     break;
                 }
                 default:
-                    return fail("an unknown escape");
+                    return fail("there is an unknown escape sequence");
             }
         }
     }
@@ -201,10 +202,10 @@ class JsonReader {
         for (;;) {
             if (!readValue(value.m_items.emplace_back(), depth + 1)) return false;
             skipSpaces();
-            if (m_at == m_end) return fail("a list never ends");
+            if (m_at == m_end) return fail("a list has no closing bracket");
             const char c = *m_at++;
             if (c == ']') return true;
-            if (c != ',') return fail("no comma");
+            if (c != ',') return fail("a comma is missing");
         }
     }
 
@@ -218,17 +219,17 @@ class JsonReader {
         }
         for (;;) {
             skipSpaces();
-            if (m_at == m_end || *m_at != '"') return fail("no key");
+            if (m_at == m_end || *m_at != '"') return fail("a key in quotes is missing");
             Json::Member& member = value.m_members.emplace_back();
             if (!readString(member.first)) return false;
             skipSpaces();
-            if (m_at == m_end || *m_at++ != ':') return fail("no colon");
+            if (m_at == m_end || *m_at++ != ':') return fail("a colon is missing after a key");
             if (!readValue(member.second, depth + 1)) return false;
             skipSpaces();
-            if (m_at == m_end) return fail("an object never ends");
+            if (m_at == m_end) return fail("an object has no closing brace");
             const char c = *m_at++;
             if (c == '}') return true;
-            if (c != ',') return fail("no comma");
+            if (c != ',') return fail("a comma is missing");
         }
     }
 

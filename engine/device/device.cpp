@@ -252,7 +252,7 @@ bool Device::open(const ScreenOptions& options) {
     close();
     returnLargeBlocksToSystem();
     if (!options.offScreen && !hasDisplay()) {
-        Log::error("There is no display for a window");
+        Log::error("The game can't open a window: there is no display");
         return false;
     }
     const IgnoreDriverLeaks ignoreLeaks;
@@ -261,7 +261,7 @@ bool Device::open(const ScreenOptions& options) {
     // Programs that draw off screen play no sound, either.
     if (options.offScreen) SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
-        Log::error(std::string("The screen can't be used: ") + SDL_GetError());
+        Log::error(std::string("The game can't open a window: ") + SDL_GetError());
         return false;
     }
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
@@ -288,7 +288,7 @@ bool Device::open(const ScreenOptions& options) {
         SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
     if (my.window) my.context = SDL_GL_CreateContext(my.window);
     if (!my.context) {
-        Log::error(std::string("No drawing context: ") + SDL_GetError());
+        Log::error(std::string("The game can't create an OpenGL ES context: ") + SDL_GetError());
         close();
         return false;
     }
@@ -471,14 +471,14 @@ bool Device::openInBrowser(const std::string& address) {
     const size_t scheme = start.starts_with("http://") ? 7 : start.starts_with("https://") ? 8 : 0;
     const bool plain = std::all_of(address.begin(), address.end(), [](unsigned char c) { return c > 32 && c != 127; });
     if (scheme == 0 || address.size() == scheme || !plain) {
-        Log::warning("Not an address for the browser: " + address.substr(0, 200));
+        Log::warning("The browser only opens web addresses, not " + address.substr(0, 200));
         return false;
     }
     DeviceState& my = deviceState();
     my.lastOpenedAddress = address;
     if (!my.window || my.offScreen) return true;
     if (SDL_OpenURL(address.c_str()) == 0) return true;
-    Log::warning(std::string("The browser can't be opened: ") + SDL_GetError());
+    Log::warning(std::string("The browser can't open a web address: ") + SDL_GetError());
     return false;
 }
 

@@ -47,7 +47,7 @@ std::shared_ptr<Archive> Archive::open(const std::string& path, std::string& fau
 
 std::shared_ptr<Archive> Archive::fromBytes(std::string bytes, std::string& fault) {
     if (bytes.empty()) {
-        fault = "it is empty";
+        fault = "the archive is empty";
         return nullptr;
     }
     auto storedBytes = std::make_unique<std::string>(std::move(bytes));

@@ -33,8 +33,8 @@ static bool isOwnedByUser(const fs::path& path) {
     return ::lstat(path.c_str(), &info) == 0 && info.st_uid == ::geteuid();
 }
 
-// Returns the data folder that the environment names, or else `accountFolder`, which is in the account's home. Services
-// may have no HOME. sudo may keep the HOME of the calling user, who couldn't read files that root writes there.
+// Returns the data folder from XDG_DATA_HOME or HOME. Returns `accountFolder` if neither is set, as for some services.
+// Also does so if sudo has kept the caller's HOME, because the caller couldn't read files that root writes there.
 static std::string defaultPersistentFolder(const std::string& accountFolder) {
     const char* data = std::getenv("XDG_DATA_HOME");
     const char* home = std::getenv("HOME");
@@ -60,7 +60,7 @@ const std::string& Files::persistentFolder() {
         const std::string name = "/halfboard-" + std::to_string(::geteuid());
         for (const std::string& other : {accountFolder, "/var/tmp" + name, "/tmp" + name}) {
             if (!canWriteTo(other) || !isOwnedByUser(other)) continue;
-            Log::warning("What you win is kept in " + other + ", as " + folder + " can't be written to");
+            Log::warning("Your progress is saved in " + other + ", because " + folder + " isn't writable");
             folder = other;
             break;
         }

@@ -27,7 +27,8 @@ void loadPreferences() {
     std::string fault;
     const Json all = Json::parse(*text, fault);
     if (!fault.empty() || !all.isObject()) {
-        Log::warning("the preferences can't be read and begin anew; the old ones are in " + preferencesFile() + ".bad");
+        Log::warning("the preferences are damaged and were reset; the damaged file is now " + preferencesFile() +
+                     ".bad");
         Files::rename(preferencesFile(), preferencesFile() + ".bad");
         return;
     }

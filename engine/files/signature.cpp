@@ -29,7 +29,7 @@ std::string Signature::make(std::string_view text, std::string_view privateKey) 
     if (EVP_DigestSignInit(digest.get(), nullptr, EVP_sha256(), nullptr, key.get()) != 1 ||
         EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(signature.data()), &size, bytesOf(text),
                        text.size()) != 1)
-        throw std::runtime_error("the signing key can't sign");
+        throw std::runtime_error("signing failed: the signing key may have the wrong type");
     return toBase64(std::string_view(signature).substr(0, size));
 }
 

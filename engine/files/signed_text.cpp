@@ -38,7 +38,7 @@ SigningKey readPublicKey(std::string_view base64) {
     constexpr size_t headerSize = 20;
     std::string blob = fromBase64(base64).value_or("");
     if (blob.size() != headerSize + signatureSize || blob.substr(8, 4) != "RSA1")
-        throw std::runtime_error("the public key of this build is broken");
+        throw std::runtime_error("the public key of this build is invalid; build the app again with a valid key");
     auto* bytes = reinterpret_cast<unsigned char*>(blob.data());
     Owned<BIGNUM, &BN_free> exponent(BN_lebin2bn(bytes + 16, 4, nullptr));
     Owned<BIGNUM, &BN_free> modulus(BN_lebin2bn(bytes + headerSize, signatureSize, nullptr));
@@ -50,7 +50,7 @@ SigningKey readPublicKey(std::string_view base64) {
     EVP_PKEY* key = nullptr;
     EVP_PKEY_fromdata_init(context.get());
     if (EVP_PKEY_fromdata(context.get(), &key, EVP_PKEY_PUBLIC_KEY, parameters.get()) != 1)
-        throw std::runtime_error("the public key of this build is broken");
+        throw std::runtime_error("the public key of this build is invalid; build the app again with a valid key");
     return SigningKey(key);
 }
 
@@ -99,17 +99,17 @@ void decrypt(Words& words, std::string_view keyText) {
 }  // namespace
 
 std::string SignedText::open(std::string_view bytes, std::string_view cipherKey, std::string_view publicKey) {
-    if (bytes.size() < signatureSize + 2 * sizeof(uint32_t)) throw std::runtime_error("it is cut");
+    if (bytes.size() < signatureSize + 2 * sizeof(uint32_t)) throw std::runtime_error("the file is incomplete");
     const std::string_view signature = bytes.substr(0, signatureSize), body = bytes.substr(signatureSize);
-    if (body.size() % sizeof(uint32_t) != 0) throw std::runtime_error("it is cut");
+    if (body.size() % sizeof(uint32_t) != 0) throw std::runtime_error("the file is incomplete");
     Words words(body.size() / sizeof(uint32_t));
     std::memcpy(words.data(), body.data(), body.size());
     decrypt(words, cipherKey);
     const size_t length = words.back();
     if (length + 7 < body.size() || length + 4 > body.size())
-        throw std::runtime_error("it is garbled, or enciphered with another key");
+        throw std::runtime_error("the file is damaged, or was encrypted with another key");
     std::string text(reinterpret_cast<const char*>(words.data()), length);
-    if (!hasValidSignature(text, signature, publicKey)) throw std::runtime_error("its signature is wrong");
+    if (!hasValidSignature(text, signature, publicKey)) throw std::runtime_error("the file's signature is invalid");
     return text;
 }
 
@@ -117,7 +117,7 @@ std::string SignedText::make(std::string_view text, std::string_view cipherKey, 
     const Owned<BIO, &BIO_free> pem(BIO_new_mem_buf(signingKey.data(), static_cast<int>(signingKey.size())));
     const SigningKey key(PEM_read_bio_PrivateKey(pem.get(), nullptr, nullptr, nullptr));
     if (!key || text.empty())
-        throw std::runtime_error(key ? "there is nothing to sign" : "the signing key can't be read");
+        throw std::runtime_error(key ? "the text to sign is empty" : "the signing key can't be read");
     std::string signedText(signatureSize, '\0');
     size_t size = signedText.size();
     const Digest digest(EVP_MD_CTX_new());
@@ -125,7 +125,7 @@ std::string SignedText::make(std::string_view text, std::string_view cipherKey, 
         EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(signedText.data()), &size,
                        reinterpret_cast<const unsigned char*>(text.data()), text.size()) != 1 ||
         size != signatureSize)
-        throw std::runtime_error("the signing key doesn't fit: it has 1024 bits");
+        throw std::runtime_error("signing failed: the signing key must be an RSA key with 1024 bits");
     Words words((text.size() + 3) / sizeof(uint32_t) + 1);
     std::memcpy(words.data(), text.data(), text.size());
     words.back() = static_cast<uint32_t>(text.size());

@@ -105,7 +105,7 @@ struct Canvas::State : DrawingState {
     }
 
     uint32_t textureIndex(Texture* texture, MaskStep step = MaskStep::None) {
-        // A texture can't show itself, so draw nothing in its place.
+        // A render texture can't be drawn into itself, so draw a transparent one instead.
         if (this->texture && this->texture->isShownBy(texture)) texture = Texture::transparent().get();
         DrawCall* one = &currentCall(step);
         for (int i = 0; i < one->textureCount; ++i)
@@ -228,7 +228,7 @@ void Canvas::rectangle(const Rect& area, Color color, float radius, float line, 
         my.clear();
         my.coversTarget = true;
     }
-    const int steps = radius > 0 ? stepsPerQuarter(radius * scaleFactor(my.transform)) : 0;
+    const int steps = radius > 0 ? segmentsPerQuarterCircle(radius * scaleFactor(my.transform)) : 0;
     const std::vector<Vec2> outer = roundedRectangle(my.transform, area, radius, steps);
     if (line <= 0 || lineColor.a <= 0) return my.addShape(outer, color);
     // End the fill under the middle of the border line. A larger fill would show at the line's outer edge.
@@ -244,7 +244,7 @@ void Canvas::ellipse(const Rect& area, Color color, float line, Color lineColor)
     State& my = *m_state;
     if (!my.open || area.width <= 0 || area.height <= 0 || my.isOutside(area)) return;
     const Vec2 middle{area.x + area.width / 2, area.y + area.height / 2};
-    const int steps = 4 * stepsPerQuarter(std::max(area.width, area.height) / 2 * scaleFactor(my.transform));
+    const int steps = 4 * segmentsPerQuarterCircle(std::max(area.width, area.height) / 2 * scaleFactor(my.transform));
     const auto outline = [&](float inset) {
         std::vector<Vec2> points;
         const Vec2 radius{std::max(area.width / 2 - inset, 0.f), std::max(area.height / 2 - inset, 0.f)};
@@ -282,7 +282,8 @@ void Canvas::pie(const Rect& area, float part, Color color, const Picture* pictu
     const float from = -0.5f * pi, to = from + 2 * pi * part;
     if (!picture) {
         std::vector<Vec2> outline{my.transform * middle};
-        const int steps = 4 * stepsPerQuarter(std::max(area.width, area.height) / 2 * scaleFactor(my.transform));
+        const int steps =
+            4 * segmentsPerQuarterCircle(std::max(area.width, area.height) / 2 * scaleFactor(my.transform));
         appendArc(outline, my.transform, middle, {area.width / 2, area.height / 2}, from, to,
                   std::max(1, static_cast<int>(static_cast<float>(steps) * part)));
         return my.addShape(outline, color);
@@ -407,7 +408,8 @@ void Canvas::triangles(Texture* texture, std::span<const Vertex> vertices, std::
     State& my = *m_state;
     if (!my.open || vertices.empty() || indices.size() < 3) return;
     for (const uint16_t index : indices)
-        if (index >= vertices.size()) return Log::warningOnce("Triangles without all their corners");
+        if (index >= vertices.size())
+            return Log::warningOnce("Triangles were not drawn, because an index exceeds their vertices");
     uint32_t number = 0;
     float width = 0, height = 0;
     if (texture) {
@@ -747,13 +749,13 @@ std::vector<uint8_t> Canvas::pixels() {
 bool Canvas::save(const std::string& path) {
     std::vector<uint8_t> all = pixels();
     if (all.empty()) {
-        Log::warning("Nothing was drawn that could be saved as " + path);
+        Log::warning("There is no picture to save, because nothing was drawn: " + path);
         return false;
     }
     const int w = m_state->width, h = m_state->height;
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(all.data(), w, h, 32, w * 4, SDL_PIXELFORMAT_RGBA32);
     const bool saved = surface && IMG_SavePNG(surface, path.c_str()) == 0;
-    if (!saved) Log::warning("The picture can't be saved: " + path + ": " + SDL_GetError());
+    if (!saved) Log::warning("The picture can't be saved as " + path + ": " + SDL_GetError());
     SDL_FreeSurface(surface);
     return saved;
 }

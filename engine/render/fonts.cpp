@@ -55,11 +55,11 @@ FontFace* openFace(const std::string& file) {
 
     FT_Face rasterizer = nullptr;
     if (!Files::exists(path) || FT_New_Face(my.library, path.c_str(), index, &rasterizer) != 0) {
-        Log::warningOnce("Font file missing or broken: " + name);
+        Log::warningOnce("A font file is missing or damaged: " + name);
         return nullptr;
     }
     if (FT_Set_Pixel_Sizes(rasterizer, 0, static_cast<FT_UInt>(GlyphAtlas::emPixels)) != 0) {
-        Log::warningOnce("Font without outlines: " + name);
+        Log::warningOnce("A font has no outlines, so it can't be used: " + name);
         FT_Done_Face(rasterizer);
         return nullptr;
     }
@@ -88,7 +88,7 @@ const FontFace* fontFace(uint32_t number) {
     return number > 0 && number <= all.size() ? all[number - 1] : nullptr;
 }
 
-const std::vector<FontFace*>& fontChain(std::string_view name) {
+const std::vector<FontFace*>& facesWithFallbacks(std::string_view name) {
     FontRegistry& my = fontRegistry();
     if (name.empty()) name = my.defaultName;
     const auto known = my.chains.find(name);
@@ -99,7 +99,7 @@ const std::vector<FontFace*>& fontChain(std::string_view name) {
     if (definition != my.filesByName.end())
         files = definition->second;
     else if (name != "_sans")
-        Log::warningOnce("No font is called " + std::string(name) + "; the default takes its place");
+        Log::warningOnce("There is no font " + std::string(name) + "; the default font is used instead");
     // Every font ends with these files, which have the characters that the others lack.
     files.push_back("Quicksand-Bold.ttf");
     files.push_back(my.traditional ? "NotoSansCJK-Bold.ttc#3" : "NotoSansCJK-Bold.ttc#2");

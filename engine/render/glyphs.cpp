@@ -103,7 +103,7 @@ void computeDistances(std::vector<float>& grid, int width, int height) {
 constexpr int glyphBorder = static_cast<int>(GlyphAtlas::outsideRange) + 1;
 
 // Runs on the atlas's thread. Only this thread uses the rasterizer of a font face.
-void drawGlyph(GlyphToDraw& glyph) {
+void renderGlyphDistances(GlyphToDraw& glyph) {
     const int width = glyph.slot.width, height = glyph.slot.height;
     // Partly covered pixels lie on the edge. Their coverage tells how far their centre is from the edge.
     std::vector<float> outer(static_cast<size_t>(width) * static_cast<size_t>(height), far), inner(outer.size(), 0);
@@ -245,7 +245,7 @@ void GlyphAtlas::update() {
         my.drawingCount += my.queued.size();
         my.thread.add([&my, all = std::exchange(my.queued, {})]() mutable {
             for (GlyphToDraw& one : all) {
-                drawGlyph(one);
+                renderGlyphDistances(one);
                 const std::lock_guard<std::mutex> lock(my.mutex);
                 my.finished.push_back(std::move(one));
             }

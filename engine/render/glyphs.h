@@ -24,7 +24,7 @@ struct FontFace {
 };
 
 // Returns the faces of a font, in the order of preference. The list is empty only if no font is installed.
-const std::vector<FontFace*>& fontChain(std::string_view name);
+const std::vector<FontFace*>& facesWithFallbacks(std::string_view name);
 // Returns null if there is no face with this number.
 const FontFace* fontFace(uint32_t number);
 

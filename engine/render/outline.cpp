@@ -26,7 +26,7 @@ std::vector<Vec2> offsetOutline(const std::vector<Vec2>& outline, float distance
             first < 1e-4f ? Vec2{after.y / second, -after.x / second} : Vec2{before.y / first, -before.x / first};
         const Vec2 b = second < 1e-4f ? a : Vec2{after.y / second, -after.x / second};
         const Vec2 sum = a + b;
-        // Limit how far sharp corners move, to four times the distance.
+        // Move sharp corners by at most four times `side`.
         const float length = std::max(sum.x * sum.x + sum.y * sum.y, 0.25f);
         result[i] = outline[i] + sum * (2 * side / length);
     }
@@ -40,7 +40,7 @@ void appendArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 ra
     }
 }
 
-int stepsPerQuarter(float pixels) {
+int segmentsPerQuarterCircle(float pixels) {
     return std::clamp(static_cast<int>(std::sqrt(std::max(pixels, 0.f)) * 1.6f) + 2, 3, 40);
 }
 

@@ -14,7 +14,7 @@ std::vector<Vec2> offsetOutline(const std::vector<Vec2>& outline, float distance
 // Appends the points of an elliptical arc, `steps` + 1 in all.
 void appendArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 radius, float from, float to, int steps);
 // Returns how many steps a quarter of a circle with this radius needs to look round.
-int stepsPerQuarter(float pixels);
+int segmentsPerQuarterCircle(float pixels);
 std::vector<Vec2> roundedRectangle(const Affine& m, const Rect& area, float radius, int steps);
 // Returns indices into the outline, three for each triangle. The outline may be concave.
 std::vector<uint32_t> triangulate(const std::vector<Vec2>& outline);

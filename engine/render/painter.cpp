@@ -37,7 +37,7 @@ bool Surface::open(int width, int height, bool masks) {
         glBindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, m_texture, 0);
         m_complete = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
-        if (!m_complete) Log::warningOnce("The graphics card refuses a picture of this size");
+        if (!m_complete) Log::warningOnce("The graphics driver can't draw into a texture of this size");
     }
     if (masks && !m_masks) {
         glGenRenderbuffers(1, &m_masks);

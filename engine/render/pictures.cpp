@@ -52,7 +52,7 @@ bool Pictures::loadPackage(std::string_view package) {
         cells >> name >> page >> one.pixels.x >> one.pixels.y >> one.pixels.width >> one.pixels.height >> one.width >>
             one.height;
         if (!cells || one.pixels.width <= 0 || one.pixels.height <= 0) {
-            Log::warningOnce("Atlas of " + std::string(package) + ": not a picture: " + line);
+            Log::warningOnce("The atlas of " + std::string(package) + " has an invalid line: " + line);
             continue;
         }
         cells >> one.left >> one.top >> one.right >> one.bottom;
@@ -110,7 +110,7 @@ std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::str
         const auto found = atlas->pictures.find(name);
         if (found != atlas->pictures.end()) return found->second;
     }
-    Log::warningOnce("No picture " + std::string(package) + "/" + std::string(name));
+    Log::warningOnce("There is no picture " + std::string(package) + "/" + std::string(name));
     return nullptr;
 }
 
@@ -126,7 +126,7 @@ std::shared_ptr<const Picture> Pictures::fromFile(const std::string& path) {
     // The path may come from a table or a server, so make sure that it stays inside this folder.
     const std::string file = Files::contentFolder() + "/pictures/" + path + ".png";
     if (path.find("..") != std::string::npos || !Files::exists(file)) {
-        Log::warningOnce("No picture file " + path);
+        Log::warningOnce("There is no picture file " + path);
         return nullptr;
     }
     const std::shared_ptr<Texture> texture = Texture::fromFile(file);

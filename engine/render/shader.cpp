@@ -157,7 +157,7 @@ void Shader::finish() {
         glDeleteShader(part);
     }
     if (!good) {
-        Log::error(std::string("The driver refuses a shader: ") + reason);
+        Log::error(std::string("The graphics driver can't compile a shader: ") + reason);
         glDeleteProgram(std::exchange(program, 0));
         return;
     }

@@ -143,7 +143,7 @@ void addGlyphsOfRun(const TextRun& run, int index, float letterGap, std::vector<
         letters.push_back(letter);
         return;
     }
-    const std::vector<FontFace*>& chain = fontChain(run.style.font);
+    const std::vector<FontFace*>& chain = facesWithFallbacks(run.style.font);
     if (chain.empty()) return;
     FontFace* face = nullptr;
     size_t from = 0;

@@ -15,7 +15,7 @@
 namespace engine {
 
 static void logBrokenFile(const std::string& path) {
-    Log::warningOnce("Picture file missing or broken: " + path);
+    Log::warningOnce("A picture file is missing or damaged: " + path);
 }
 
 Texture::Texture(Pixels pixels) : m_width(pixels.width), m_height(pixels.height), m_pixels(std::move(pixels)) {}

@@ -147,7 +147,7 @@ std::shared_ptr<const EffectSettings> readEffectFile(std::string_view name, int 
     const std::string path = "effects/" + std::string(name) + ".txt";
     const std::optional<std::string> text = Files::isSafeName(name) ? Assets::read(path) : std::nullopt;
     if (!text) {
-        Log::warningOnce("No effect " + std::string(name));
+        Log::warningOnce("There is no effect " + std::string(name));
         return nullptr;
     }
     auto effect = std::make_shared<EffectSettings>();

@@ -51,7 +51,7 @@ void Node::setParent(Node* parent, bool keepWorldTransform) {
     if (parent && parent->isDestroyed()) return destroy();
     for (Node* above = parent; above; above = above->m_parent) {
         if (above != this) continue;
-        Log::warning("node " + m_name + " can't hang below itself");
+        Log::warning("node " + m_name + " can't be moved below itself or one of its descendants");
         return;
     }
     const Matrix worldTransform = worldMatrix();
@@ -111,7 +111,7 @@ Node* Node::copy(Node* parent) const {
             behaviour->m_enabled = one->m_enabled;
             result->attach(behaviour);
         } else {
-            Log::warningOnce("node " + m_name + " has a behaviour that can't be copied");
+            Log::warningOnce("node " + m_name + " was copied without one of its behaviours, which can't be copied");
         }
     }
     for (const Node* below : m_children) below->copy(result);

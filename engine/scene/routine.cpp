@@ -190,7 +190,7 @@ Routine::promise_type::Wait Routine::promise_type::await_transform(const Routine
 
 RoutineHandle startRoutine(Node* owner, Routine routine, std::string name) {
     if (!owner || owner->isDestroyed() || !owner->isActiveInScene()) {
-        Log::warning("a routine was not started: its object is gone or inactive");
+        Log::warning("a routine was not started: its object is destroyed or inactive");
         return {};
     }
     return startRunning(owner, std::move(name), std::move(routine));
@@ -198,7 +198,7 @@ RoutineHandle startRoutine(Node* owner, Routine routine, std::string name) {
 
 RoutineHandle startRoutine(Object* owner, Routine routine) {
     if (!owner || owner->isDestroyed()) {
-        Log::warning("a routine was not started: its object is gone");
+        Log::warning("a routine was not started: its object is destroyed");
         return {};
     }
     return startRunning(owner, {}, std::move(routine));

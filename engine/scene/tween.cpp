@@ -160,14 +160,14 @@ Tween* Tween::scaleTo(Node* node, Vec3 goal, double duration) {
 }
 
 // Changes the angles of `goal` by full turns, so that each is less than half a turn away from `from`.
-static Vec3 nearestAngles(Vec3 from, Vec3 goal) {
+static Vec3 equivalentAnglesNear(Vec3 from, Vec3 goal) {
     auto near = [](float a, float b) { return a + std::remainder(b - a, 360.f); };
     return {near(from.x, goal.x), near(from.y, goal.y), near(from.z, goal.z)};
 }
 
 Tween* Tween::turnLocalTo(Node* node, Vec3 euler, double duration) {
     return animateTo(
-        node, nearestAngles(node->localEuler(), euler), duration, [](const Node* n) { return n->localEuler(); },
+        node, equivalentAnglesNear(node->localEuler(), euler), duration, [](const Node* n) { return n->localEuler(); },
         [](Node* n, Vec3 e) { n->setLocalEuler(e); });
 }
 

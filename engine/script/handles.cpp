@@ -18,7 +18,8 @@ bool State::isValid(const ScriptHandle& handle) const {
 static ScriptHandle& checkedHandle(lua_State* lua, int index) {
     auto* handle = static_cast<ScriptHandle*>(lua_touserdata(lua, index));
     if (!State::of(lua).isValid(*handle))
-        luaL_error(lua, "this object is gone; what a call was given is good only during it");
+        luaL_error(lua,
+                   "this object no longer exists; objects that a function receives may only be valid until it returns");
     return *handle;
 }
 static const std::type_info& typeOf(const ScriptHandle& handle) {
@@ -144,7 +145,8 @@ static int setMember(lua_State* lua) {
 
 static int callHandle(lua_State* lua) {
     const ScriptHandle& handle = checkedHandle(lua, 1);
-    if (!handle.classInfo || !handle.classInfo->call) return luaL_error(lua, "this can't be called");
+    if (!handle.classInfo || !handle.classInfo->call)
+        return luaL_error(lua, "this object can't be called like a function");
     return withLuaErrors(lua, [&] { return handle.classInfo->call(handle.address), 0; });
 }
 
@@ -189,7 +191,7 @@ void pushMetatable(lua_State* lua, const std::type_info& type) {
     lua_rawsetp(lua, LUA_REGISTRYINDEX, &type);
 }
 
-// Reads the arguments from the stack, calls the operation and pushes its result.
+// If `isNilRefused` is set, nil isn't accepted for an object.
 static int callOperation(lua_State* lua, const ScriptOperation& operation, bool isNilRefused) {
     State& state = State::of(lua);
     state.checkBeforeOperation(lua);
@@ -229,7 +231,7 @@ static int callBestOverload(lua_State* lua) {
         const size_t wanted = one->signature.arguments.size();
         if (wanted >= given && (!best || wanted < best->signature.arguments.size())) best = one;
     }
-    if (!best) return luaL_error(lua, "%s takes fewer arguments", overloads[0]->name);
+    if (!best) return luaL_error(lua, "%s was called with too many arguments", overloads[0]->name);
     lua_settop(lua, static_cast<int>(best->signature.arguments.size()));
     const int results = callWithLuaErrors(lua, *best, true);
     return best->signature.isRoutine() ? awaitRoutine(lua) : results;
@@ -245,7 +247,7 @@ int callOriginal(lua_State* lua) {
     State& state = State::of(lua);
     if (state.replacedMethods.empty() || state.replacedMethods.back().run != state.runs.back())
         return luaL_error(lua,
-                          "original() belongs into the function that replaces a method, not into a later callback");
+                          "call original() directly in the function that replaces the method, not in a later callback");
     const size_t index = state.replacedMethods.size() - 1;
     ScriptOperation& operation = *state.replacedMethods[index].operation;
     const ScriptOperation::Signature& signature = operation.signature;
@@ -253,7 +255,8 @@ int callOriginal(lua_State* lua) {
     lua_insert(lua, 1);
     lua_settop(lua, static_cast<int>(signature.arguments.size()));
     if (signature.isRoutine()) {
-        if (!canWait(lua)) return luaL_error(lua, "original() of a routine waits, which isn't possible here");
+        if (!canWait(lua))
+            return luaL_error(lua, "original() of a routine must wait, which isn't possible in this function");
         callWithLuaErrors(lua, operation, false);
         state.replacedMethods[index].originalRan = true;
         return awaitRoutine(lua);

@@ -49,7 +49,8 @@ static Json readJson(lua_State* lua, int index, int depth, int& values) {
             return Json(static_cast<bool>(lua_toboolean(lua, index)));
         case LUA_TNUMBER:
             if (lua_isinteger(lua, index)) return Json(static_cast<long>(lua_tointeger(lua, index)));
-            if (!std::isfinite(lua_tonumber(lua, index))) throw ScriptError("JSON has no such number");
+            if (!std::isfinite(lua_tonumber(lua, index)))
+                throw ScriptError("JSON can't hold an infinite number or NaN");
             return Json(lua_tonumber(lua, index));
         case LUA_TSTRING:
             return Json(ScriptStack::readText(lua, index));
@@ -98,7 +99,7 @@ static Json decodeJson(std::string_view text) {
     if (std::ranges::count_if(text, mayBeginValue) > maxValues) throw ScriptError("the JSON text is too large");
     std::string fault;
     Json json = Json::parse(text, fault);
-    if (!fault.empty()) throw ScriptError("this is no JSON: " + fault);
+    if (!fault.empty()) throw ScriptError("the text isn't valid JSON: " + fault);
     return json;
 }
 OFFER_AS("Json::decode", &decodeJson);

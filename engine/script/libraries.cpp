@@ -46,7 +46,8 @@ static int setMetatable(lua_State* lua) {
         luaL_checktype(lua, 2, LUA_TTABLE);
         for (const char* finalizer : {"__gc", "__close"}) {
             lua_pushstring(lua, finalizer);
-            if (lua_rawget(lua, 2) != LUA_TNIL) return luaL_error(lua, "a table can't have %s here", finalizer);
+            if (lua_rawget(lua, 2) != LUA_TNIL)
+                return luaL_error(lua, "scripts can't use %s in a metatable", finalizer);
         }
     }
     lua_settop(lua, 2);
@@ -138,7 +139,8 @@ static int removeItem(lua_State* lua) {
     return 1;
 }
 
-// Calls the error handler of xpcall, unless the time is up. The time limit couldn't stop the handler then.
+// Calls the error handler of xpcall. Skips it if the script has exceeded its time limit, because nothing could stop the
+// handler any more.
 static int handleError(lua_State* lua) {
     if (State::of(lua).outOfTime) return 1;
     lua_pushvalue(lua, lua_upvalueindex(1));

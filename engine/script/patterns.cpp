@@ -35,9 +35,9 @@ bool isInClass(unsigned char character, unsigned char letter) {
     return character == letter;
 }
 
-class Search {
+class PatternMatcher {
   public:
-    Search(lua_State* lua, std::string_view text, std::string_view pattern)
+    PatternMatcher(lua_State* lua, std::string_view text, std::string_view pattern)
         : m_lua(lua), m_text(text), m_pattern(pattern) {}
 
     // Finds the first match that begins at `from` or later. With `anchored`, it must begin exactly there. Skips matches
@@ -277,7 +277,7 @@ int findText(lua_State* lua) {
         return 2;
     }
     const bool anchored = removeAnchor(pattern);
-    Search search(lua, text, pattern);
+    PatternMatcher search(lua, text, pattern);
     if (!search.find(begin, anchored)) return lua_pushnil(lua), 1;
     lua_pushinteger(lua, static_cast<lua_Integer>(search.begin()) + 1);
     lua_pushinteger(lua, static_cast<lua_Integer>(search.end()));
@@ -289,14 +289,14 @@ int matchText(lua_State* lua) {
     std::string_view pattern = textArgument(lua, 2);
     const size_t begin = startIndexArgument(lua, 3, text.size());
     const bool anchored = removeAnchor(pattern);
-    Search search(lua, text, pattern);
+    PatternMatcher search(lua, text, pattern);
     if (!search.find(begin, anchored)) return lua_pushnil(lua), 1;
     return search.pushCaptures();
 }
 
 // Iterates for string.gmatch. Upvalues: text, pattern, next position, end of the last match (-1 before the first one).
 int nextMatch(lua_State* lua) {
-    Search search(lua, textArgument(lua, lua_upvalueindex(1)), textArgument(lua, lua_upvalueindex(2)));
+    PatternMatcher search(lua, textArgument(lua, lua_upvalueindex(1)), textArgument(lua, lua_upvalueindex(2)));
     const auto from = static_cast<size_t>(lua_tointeger(lua, lua_upvalueindex(3)));
     const auto lastEnd = static_cast<size_t>(lua_tointeger(lua, lua_upvalueindex(4)));
     if (!search.find(from, false, lastEnd)) return 0;
@@ -317,7 +317,7 @@ int makeMatchIterator(lua_State* lua) {
 }
 
 // Appends the replacement text, in which %1 stands for the first capture.
-void appendFilledTemplate(lua_State* lua, luaL_Buffer& result, Search& search, std::string_view replacement) {
+void appendFilledTemplate(lua_State* lua, luaL_Buffer& result, PatternMatcher& search, std::string_view replacement) {
     search.countSteps(replacement.size());
     for (size_t i = 0; i < replacement.size(); ++i) {
         if (replacement[i] != '%') {
@@ -339,7 +339,7 @@ void appendFilledTemplate(lua_State* lua, luaL_Buffer& result, Search& search, s
     }
 }
 
-void addReplacement(lua_State* lua, luaL_Buffer& result, Search& search) {
+void addReplacement(lua_State* lua, luaL_Buffer& result, PatternMatcher& search) {
     const int kind = lua_type(lua, 3);
     if (kind == LUA_TFUNCTION) {
         lua_pushvalue(lua, 3);
@@ -367,7 +367,7 @@ int replaceText(lua_State* lua) {
                      "string/function/table");
     const lua_Integer maxCount = luaL_optinteger(lua, 4, static_cast<lua_Integer>(text.size()) + 1);
     const bool anchored = removeAnchor(pattern);
-    Search search(lua, text, pattern);
+    PatternMatcher search(lua, text, pattern);
     luaL_Buffer result;
     luaL_buffinit(lua, &result);
     lua_Integer count = 0;

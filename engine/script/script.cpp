@@ -75,14 +75,14 @@ void State::checkLimits(lua_State* lua) {
         const double now = readClock(CLOCK_MONOTONIC);
         if (now > lastCheckAt + checkInterval) {
             lastCheckAt = now;
-            if (usesTooMuchMemory()) luaL_error(lua, "it takes too much memory and was stopped");
+            if (usesTooMuchMemory()) luaL_error(lua, "the script used too much memory and was stopped");
         }
         if (readClock(CLOCK_THREAD_CPUTIME_ID) < cpuTimeAtStart + maxCpuSeconds && now < startedAt + maxElapsedSeconds)
             return;
         outOfTime = true;
     }
     lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
-    luaL_error(lua, "it runs without end and was stopped");
+    luaL_error(lua, "the script ran too long and was stopped");
 }
 
 static int addTraceback(lua_State* lua) {
@@ -98,7 +98,7 @@ static int callFunctionFromLua(lua_State* lua) {
 
 void State::runProtected(const std::function<void(lua_State*)>& step) {
     lua_State* const lua = current;
-    if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other without end");
+    if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other too deeply");
     if (runs.empty()) {
         cpuTimeAtStart = 0;
         outOfTime = false;
@@ -121,7 +121,7 @@ Script::Script(Loader load, Finder find) : m_state(std::make_unique<State>()) {
     m_state->load = std::move(load);
     m_state->find = std::move(find);
     lua_State* lua = m_state->main = m_state->current = lua_newstate(allocate, m_state.get());
-    if (!lua) throw ScriptError("there is no memory for scripts");
+    if (!lua) throw ScriptError("there isn't enough memory for scripts");
     *static_cast<State**>(lua_getextraspace(lua)) = m_state.get();
     m_state->runProtected(openLibraries);
     lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructionsPerCheck);
@@ -134,7 +134,7 @@ Script::~Script() {
 
 void Script::check(std::string_view text, const std::string& chunk) {
     const std::unique_ptr<lua_State, void (*)(lua_State*)> lua(luaL_newstate(), &lua_close);
-    if (!lua) throw ScriptError("there is no memory for scripts");
+    if (!lua) throw ScriptError("there isn't enough memory for scripts");
     if (luaL_loadbufferx(lua.get(), text.data(), text.size(), ("=" + chunk).c_str(), "t") != LUA_OK)
         throw ScriptError(lua_tostring(lua.get(), -1));
 }

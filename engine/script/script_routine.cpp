@@ -41,7 +41,7 @@ int awaitRoutine(lua_State* lua) {
 // routines and of their steps.
 constexpr size_t maxRoutines = 500;
 constexpr int maxStepsPerFrame = 1000;
-constexpr const char* endlessError = "it runs without end and was stopped";
+constexpr const char* endlessError = "the script ran too long and was stopped";
 
 // A Lua function that replaces a routine. It runs in its own Lua thread, step by step, from one wait to the next.
 class ScriptThread {
@@ -49,7 +49,7 @@ class ScriptThread {
     ScriptThread(const ScriptValue& function, ScriptOperation& operation, const void* const* values)
         : m_operation(operation), m_self(const_cast<void*>(values[0])) {
         const std::span<const ScriptType* const> types = operation.signature.arguments;
-        function.withValue([&](lua_State* lua) {
+        function.withValueOnStack([&](lua_State* lua) {
             m_state = State::of(lua).self;
             luaL_checkstack(lua, static_cast<int>(types.size()) + 4, nullptr);
             m_thread = lua_newthread(lua);
@@ -59,7 +59,8 @@ class ScriptThread {
             for (size_t i = 0; i < types.size(); ++i) types[i]->push(lua, values[i]);
             m_object = ScriptStack::findObject(lua, -static_cast<int>(types.size()));
             m_hasObject = static_cast<bool>(m_object);
-            if (!lua_checkstack(m_thread, static_cast<int>(types.size()) + 4)) throw ScriptError("no memory is left");
+            if (!lua_checkstack(m_thread, static_cast<int>(types.size()) + 4))
+                throw ScriptError("there isn't enough memory for the script");
             lua_xmove(lua, m_thread, static_cast<int>(types.size()) + 1);
             m_argumentCount = static_cast<int>(types.size());
             m_reference = luaL_ref(lua, LUA_REGISTRYINDEX);
@@ -84,7 +85,7 @@ class ScriptThread {
     // ScriptError if it fails.
     std::optional<Wait> runToNextWait() {
         if (isObjectDestroyed()) return {};
-        if (!*m_state) throw ScriptError("the scripts are gone");
+        if (!*m_state) throw ScriptError("the scripts have been unloaded");
         if (std::exchange(m_frame, Clock::frame()) != Clock::frame()) m_stepsThisFrame = 0;
         if (++m_stepsThisFrame > maxStepsPerFrame) throw ScriptError(endlessError);
         State& state = **m_state;

@@ -113,13 +113,13 @@ void ScriptStack::pushValue(lua_State* lua, const ScriptValue& value) {
 static const char* describeValue(lua_State* lua, int index) {
     if (lua_type(lua, index) != LUA_TUSERDATA) return lua_pushfstring(lua, "a %s", luaL_typename(lua, index));
     const auto& handle = *static_cast<const ScriptHandle*>(lua_touserdata(lua, index));
-    if (!State::of(lua).isValid(handle)) return "something that is gone";
+    if (!State::of(lua).isValid(handle)) return "an object that no longer exists";
     const std::type_info& type = handle.classInfo ? handle.classInfo->type : typeid(*handle.object.get());
     return lua_pushfstring(lua, "a %s", ScriptStack::typeName(type).c_str());
 }
 
 void ScriptStack::throwTypeError(lua_State* lua, int index, const std::string& wanted) {
-    std::string message = std::string(describeValue(lua, index)) + " stands where a " + wanted + " belongs";
+    std::string message = std::string(describeValue(lua, index)) + " was given, but a " + wanted + " is needed";
     if (index > 0) message = "argument " + std::to_string(index) + ": " + message;
     throw ScriptError(message);
 }
@@ -300,8 +300,8 @@ ScriptValue::operator bool() const {
     return m_reference && *m_reference->state;
 }
 
-void ScriptValue::withValue(const std::function<void(lua_State*)>& step) const {
-    if (!*this) throw ScriptError("there is no such value in the scripts");
+void ScriptValue::withValueOnStack(const std::function<void(lua_State*)>& step) const {
+    if (!*this) throw ScriptError("the script value is nil, or its scripts have been unloaded");
     (*m_reference->state)->run([&](lua_State* lua) {
         ScriptStack::pushValue(lua, *this);
         step(lua);
@@ -311,7 +311,7 @@ void ScriptValue::withValue(const std::function<void(lua_State*)>& step) const {
 bool ScriptValue::isSame(const ScriptValue& other) const {
     bool same = false;
     if (*this && other)
-        withValue([&](lua_State* lua) {
+        withValueOnStack([&](lua_State* lua) {
             ScriptStack::pushValue(lua, other);
             same = lua_rawequal(lua, -1, -2);
         });
@@ -321,7 +321,7 @@ bool ScriptValue::isSame(const ScriptValue& other) const {
 ScriptValue ScriptValue::operator[](const char* name) const {
     ScriptValue found;
     if (*this)
-        withValue([&](lua_State* lua) {
+        withValueOnStack([&](lua_State* lua) {
             if (!lua_istable(lua, -1)) return;
             lua_getfield(lua, -1, name);
             found = ScriptStack::readValue(lua, -1);
@@ -330,7 +330,7 @@ ScriptValue ScriptValue::operator[](const char* name) const {
 }
 
 void ScriptValue::set(const char* name, const Argument& value) const {
-    withValue([&](lua_State* lua) {
+    withValueOnStack([&](lua_State* lua) {
         value.type->push(lua, value.value);
         lua_setfield(lua, -2, name);
     });
@@ -338,9 +338,9 @@ void ScriptValue::set(const char* name, const Argument& value) const {
 
 void ScriptValue::invoke(const Argument* arguments, size_t count, const ScriptType* resultType,
                          void (*storeResult)(void* from, void* to), void* result) const {
-    if (!*this) throw ScriptError("there is no such function in the scripts");
+    if (!*this) throw ScriptError("the script function is nil, or its scripts have been unloaded");
     const std::shared_ptr<LuaReference> function = m_reference;
-    if (function->stopped) throw ScriptError("a function that ran without end isn't called again");
+    if (function->stopped) throw ScriptError("the script function ran too long before, so it isn't called again");
     try {
         (*function->state)->run([&](lua_State* lua) {
             luaL_checkstack(lua, static_cast<int>(count) + 4, nullptr);
@@ -359,10 +359,11 @@ void ScriptValue::invoke(const Argument* arguments, size_t count, const ScriptTy
 
 void ScriptValue::callInsteadOf(ScriptOperation& operation, const void* const* values,
                                 void (*storeResult)(void* from, void* to), void* result) const {
-    if (!*this) throw ScriptError("the scripts are gone");
+    if (!*this) throw ScriptError("the scripts have been unloaded");
     const ScriptOperation::Signature& signature = operation.signature;
     constexpr size_t most = 16;
-    if (signature.arguments.size() > most) throw ScriptError("the method has too many parameters");
+    if (signature.arguments.size() > most)
+        throw ScriptError("scripts can't replace a method with more than 15 parameters");
     Argument arguments[most];
     for (size_t i = 0; i < signature.arguments.size(); ++i) arguments[i] = {signature.arguments[i], values[i]};
     State& state = **m_reference->state;

@@ -106,7 +106,7 @@ class ScriptValue {
     friend struct ScriptStack;
     friend class ScriptThread;
     struct LuaReference;
-    void withValue(const std::function<void(lua_State*)>& step) const;
+    void withValueOnStack(const std::function<void(lua_State*)>& step) const;
     std::shared_ptr<LuaReference> m_reference;
 };
 
@@ -472,7 +472,7 @@ std::optional<T> ScriptValue::asOptional() const {
 template <class T>
 T ScriptValue::as() const {
     T value{};
-    withValue([&](lua_State* state) {
+    withValueOnStack([&](lua_State* state) {
         ScriptTemporaries temporaries;
         value = *ScriptConverter<T>::read(state, -1, temporaries);
     });

@@ -19,7 +19,8 @@ static constexpr const char* diskFull = "This device has no room to keep an acco
 std::string SimulatedAccounts::randomId() {
     unsigned char bytes[16];
     // Without random bytes, all players would get the same account.
-    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) throw std::runtime_error("the system gives no random bytes");
+    if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes)
+        throw std::runtime_error("the system returned no random bytes");
     return md5(std::string_view(reinterpret_cast<char*>(bytes), sizeof bytes));
 }
 

@@ -35,7 +35,7 @@ void sendToGame(std::string method, std::string text) {
         if (Node* receiver = Node::find("SDKManager"))
             receiver->sendMessage(method, text);
         else
-            Log::error("nobody hears the native side's " + method);
+            Log::error("the native SDK can't call " + method + ": there is no node \"SDKManager\"");
     });
 }
 
@@ -218,14 +218,15 @@ std::string priceText(const std::string& sign, int cents) {
 void completePayment(const std::string& order, const std::string& product, SimulatedSdk::Payment payment) {
     if (payment == SimulatedSdk::Payment::Canceled || payment == SimulatedSdk::Payment::Unanswered) return;
     const std::string purchase = "test-purchase-" + SimulatedAccounts::randomId();
-    if (!StoreLedger().add({order, product, purchase})) return Log::error("the store can't write down a payment");
+    if (!StoreLedger().add({order, product, purchase}))
+        return Log::error("the test store can't write the payment to its ledger");
     if (payment == SimulatedSdk::Payment::Unreported) return;
     for (int times = payment == SimulatedSdk::Payment::ReportedTwice ? 2 : 1; times > 0; --times)
         sendEvent("PayFinish", purchase + "::" + product);
 }
 
 void startPayment(const std::vector<Json>& arguments) {
-    if (arguments.size() < 8) return Log::error("a payment lacks arguments");
+    if (arguments.size() < 8) return Log::error("a payment was started with too few arguments");
     const std::string order = arguments[1].text(), product = arguments[2].text();
     if (!canShowDialog()) return completePayment(order, product, state.choices.payment);
     const std::string price = priceText(arguments[6].text(), std::atoi(arguments[4].text().c_str()));

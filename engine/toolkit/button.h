@@ -19,7 +19,8 @@ class Label : public Component {
     void setColor(Color color) override;  // colour of the title
     Color color() const override;
     void setTitleFontSize(float fontSize);
-    // Returns the text field that shows the title, or null if there is none. The title may be a label itself.
+    // Returns the text field that shows the title, or null if there is none. If the title is a nested label, returns
+    // that label's text field.
     TextField* titleField() const;
     void setup(const LayoutElement& element) override;
 };

@@ -78,7 +78,7 @@ int Component::childIndex(const Widget* child) const {
 Widget* Component::addChildAt(Widget* child, int index) {
     if (!child || child->isDestroyed() || child == this) return child;
     if (const auto* component = dynamic_cast<Component*>(child); component && component->isAncestorOf(this)) {
-        Log::error(child->name + " can't be in " + name + ", which is in it");
+        Log::error(child->name + " can't be added to " + name + ", which is one of its descendants");
         return child;
     }
     if (child->m_parent == this) {
@@ -223,7 +223,7 @@ Widget* Component::createChild(const LayoutElement& element) {
     if (tag == "loader") return Loader::factory() ? Loader::factory()() : new Loader;
     if (tag == "component" || tag == "button" || tag == "label" || tag == "progressbar" || tag == "slider")
         return Package::createObjectFromUrl(element.text("component"));
-    element.logError("unknown kind <" + tag + ">");
+    element.logError("unknown element <" + tag + ">");
     return nullptr;
 }
 
@@ -252,7 +252,7 @@ void Component::construct(const PackageComponent& item) {
         Depth() { ++depth; }
         ~Depth() { --depth; }
     } const inside;
-    if (depth > 50) throw std::runtime_error("layout: " + item.file + " holds itself");
+    if (depth > 50) throw std::runtime_error("layout: " + item.file + " contains itself");
 
     m_packageComponent = &item;
     name = item.name;

@@ -70,7 +70,7 @@ std::shared_ptr<const LayoutElement> LayoutElement::parse(std::string_view xml, 
     LineCounter lines{xml};
     if (!result || !document.document_element()) {
         fault = file + ":" + std::to_string(lines.lineOf(result.offset)) + ": " +
-                (result ? "there is no element" : result.description());
+                (result ? "the file has no element" : result.description());
         return nullptr;
     }
     expandShorthand(document.document_element());

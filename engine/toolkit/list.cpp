@@ -164,7 +164,9 @@ void List::setVirtual() {
 void List::setNumItems(int count) {
     // Longer lists would block the game for too long while they are made.
     const int maxCount = m_virtual ? 1000000 : 10000;
-    if (count > maxCount) throw std::length_error("a list of " + std::to_string(count) + " rows is too long");
+    if (count > maxCount)
+        throw std::length_error("a list of " + std::to_string(count) + " rows is too long; the limit is " +
+                                std::to_string(maxCount));
     count = std::max(count, 0);
     if (m_selected >= count) m_selected = -1;
     if (m_virtual) {
@@ -176,7 +178,8 @@ void List::setNumItems(int count) {
     // Making more rows than this takes 0.2 seconds or longer.
     constexpr int maxAtOnce = 300;
     if (count > maxAtOnce && numChildren() <= maxAtOnce)
-        Log::warning(format("the list {0} makes {1} rows at once: call setVirtual()", name, count));
+        Log::warning(
+            format("the list {0} creates {1} rows at once, which is slow: call setVirtual() first", name, count));
     {
         const UpdateScope scope(m_isUpdating);
         const Renderer render = itemRenderer;  // a copy, as the renderer may replace it
@@ -374,7 +377,7 @@ std::pair<int, int> List::cellsInView() const {
 }
 
 void List::renderVisible() {
-    // If a renderer calls this function, the running update repeats its loop below.
+    // If itemRenderer calls this function during an update, this flag makes that update repeat its loop.
     m_viewOutdated = true;
     if (m_isUpdating || isDestroyed()) return;
     const UpdateScope scope(m_isUpdating);

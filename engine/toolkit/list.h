@@ -12,9 +12,9 @@
 
 namespace engine::ui {
 
-// A list of rows in a column, a row, a grid or pages. Rows can be of different components. They exist and are rendered
-// as soon as their number is set. Rows are reused: their pages, texts and effects stay as they were, while visibility,
-// scale and opacity are reset. In virtual mode, only the rows in view exist.
+// A list of rows in a column, a row, a grid or pages. Rows can be of different components. setNumItems() creates and
+// renders all rows; in virtual mode, only those in view. Reused rows keep their controllers' pages, texts and effects,
+// while visibility, scale and opacity are reset.
 class List : public Component {
   public:
     enum class Arrangement { Column, Row, Grid, Pages };
@@ -47,7 +47,7 @@ class List : public Component {
 
     // An alternative to show(), in which rows have no type: set itemRenderer, then call setNumItems().
     Renderer itemRenderer;
-    // Returns the address of a row's component. Set this if the list has rows of different components.
+    // Returns the "ui://" URL of a row's component. Set this if the list has rows of different components.
     std::function<std::string(int index)> itemProvider;
     std::string defaultItem;
 

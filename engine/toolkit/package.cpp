@@ -99,7 +99,7 @@ Package* Package::add(std::string_view path) {
     const std::shared_ptr<const LayoutElement> root =
         text ? LayoutElement::parse(*text, folder + "/package.xml", fault) : nullptr;
     if (!root) {
-        Log::warningOnce("no UI package " + name + ": " + fault);
+        Log::warningOnce("the UI package " + name + " can't be loaded: " + fault);
         return nullptr;
     }
     for (const LayoutElement& picture : root->children)
@@ -208,7 +208,7 @@ Component* Package::createObject(std::string_view package, std::string_view item
     const Package* one = byName(package);
     const PackageComponent* found = one ? one->component(item) : nullptr;
     if (!found) {
-        Log::warningOnce("no UI component " + std::string(package) + "/" + std::string(item));
+        Log::warningOnce("there is no UI component " + std::string(package) + "/" + std::string(item));
         return nullptr;
     }
     return createComponent(*found);
@@ -225,7 +225,7 @@ Widget* Package::createObjectFromUrl(std::string_view url) {
         image->setPicture(address);
         return image;
     }
-    Log::warningOnce("nothing stands behind the UI address " + std::string(url));
+    Log::warningOnce("there is no component or picture at the UI address " + std::string(url));
     return nullptr;
 }
 
@@ -239,7 +239,7 @@ bool Package::setStrings(std::string_view xml) {
     if (xml.empty()) return true;
     std::string fault;
     if (!parseStrings(xml, packageRegistry().strings, fault)) {
-        Log::error("UI texts: " + fault);
+        Log::error("the translated UI texts can't be read: " + fault);
         return false;
     }
     return true;

@@ -23,7 +23,7 @@ bool Widget::Relations::dependsOn(const Widget* widget, const Widget* other, boo
     });
 }
 
-static Rect boundsForFollower(const Widget* follower, const Widget* target, float left, float top) {
+static Rect targetBoundsForFollower(const Widget* follower, const Widget* target, float left, float top) {
     if (target == follower->parent()) return {0, 0, target->width(), target->height()};
     return {left, top, target->width(), target->height()};
 }
@@ -57,14 +57,15 @@ void Widget::Relations::add(Widget* follower, Widget* target, std::string_view r
             if (second == edge.name) rule.targetEdge = edge.edge;
         }
         if (rule.ownEdge == None || rule.targetEdge == None || (rule.ownEdge == Size) != (rule.targetEdge == Size))
-            Log::warning("relation \"" + std::string(word) + "\" of " + follower->name + " says nothing known");
+            Log::warning("relation \"" + std::string(word) + "\" of " + follower->name +
+                         " is invalid: its edges are unknown or don't match");
         else if (dependsOn(target, follower, rule.vertical, rule.ownEdge == Size))
-            Log::error("relation \"" + std::string(word) + "\" of " + follower->name +
-                       " goes in a circle: " + target->name + " follows it already");
+            Log::error("relation \"" + std::string(word) + "\" of " + follower->name + " is circular: " + target->name +
+                       " already depends on this widget");
         else
             relations.rules.push_back(rule);
     }
-    const Rect lastBounds = boundsForFollower(follower, target, target->left(), target->top());
+    const Rect lastBounds = targetBoundsForFollower(follower, target, target->left(), target->top());
     for (Target& known : relations.targets) {
         if (known.widget != target) continue;
         known.lastBounds = lastBounds;
@@ -116,7 +117,7 @@ void Widget::Relations::followTarget(Widget* follower, Widget* target) {
         return;
     }
     if (relations.isAdjusting) return;
-    const Rect was = known->lastBounds, now = boundsForFollower(follower, target, target->left(), target->top());
+    const Rect was = known->lastBounds, now = targetBoundsForFollower(follower, target, target->left(), target->top());
     if (was == now) return;
     known->lastBounds = now;
 

@@ -45,7 +45,7 @@ struct Root::Touch {
     // Scrolls only once a frame, even if the finger's position was reported several times. Otherwise the measured speed
     // would be wrong.
     bool hasMoved = false;
-    void applyMovement() {
+    void scrollByPendingDrag() {
         if (std::exchange(hasMoved, false) && scrolling) tryOrLog("scrolling", [this] { scrolling->dragMove(last); });
     }
 };
@@ -105,7 +105,7 @@ std::function<void(const std::string&)>& Root::soundPlayer() {
 
 void Root::layout() {
     fitScreen();
-    m_touch->applyMovement();
+    m_touch->scrollByPendingDrag();
     for (const Ref<ScrollPane>& pane : m_touch->releasedPanes)
         if (pane) tryOrLog("scrolling", [&] { pane->step(Clock::unscaledDeltaTime()); });
     std::erase_if(m_touch->releasedPanes, [](const Ref<ScrollPane>& pane) { return !pane || !pane->isMoving(); });
@@ -360,7 +360,7 @@ void Root::release(Vec2 point) {
     Touch& touch = *m_touch;
     if (!touch.down) return;
     if (!(point == touch.last)) drag(point);
-    touch.applyMovement();
+    touch.scrollByPendingDrag();
     touch.down = false;
     m_touchedWidget = nullptr;
     const std::vector<Ref<Widget>> chain = std::move(touch.chain);

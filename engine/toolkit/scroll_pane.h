@@ -43,7 +43,8 @@ class ScrollPane : public Object {
 
     // The following functions are called by the owner and the touch handling.
     void setContentSize(float width, float height);
-    // Corrects the position after content above the view has changed its size. A movement continues from there.
+    // Sets the position after content above the view has changed its size. Unlike setPos(), doesn't stop a running
+    // scroll.
     void correctPosition(Vec2 position);
     bool dragBegin(Vec2 point);
     void dragMove(Vec2 point);

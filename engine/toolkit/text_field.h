@@ -13,7 +13,7 @@ class TextField : public Widget {
   public:
     std::string text() const override { return m_text; }
     void setText(std::string_view text) override;
-    // Sets a variable of the template. It is shown after the next applyVars() or setText().
+    // Sets a variable that the text contains. The field shows the new value after the next applyVars() or setText().
     TextField* setVar(std::string_view name, std::string_view value);
     void applyVars();
 

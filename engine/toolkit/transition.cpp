@@ -376,7 +376,7 @@ class TransitionRunner {
 static bool readTweenElement(Step& step, const LayoutElement& one) {
     const std::optional<Property> property = propertyByName(one.text("what"));
     if (!property || countAnimatedNumbers(*property) == 0) {
-        one.logError("\"" + one.text("what") + "\" can't change over time");
+        one.logError("\"" + one.text("what") + "\" is not a property that <tween> can animate");
         return false;
     }
     step.kind = StepKind::Tween;
@@ -411,7 +411,7 @@ static void addStepsOfSetElement(std::vector<Step>& steps, const Step& step, con
         if (key == "target" || key == "time" || key == "label") continue;
         const std::optional<Property> property = propertyByName(key);
         if (key != "page" && !property) {
-            one.logError("\"" + key + "\" can't be set");
+            one.logError("\"" + key + "\" is not a property that <set> can change");
             continue;
         }
         Step& state = steps.emplace_back(step);

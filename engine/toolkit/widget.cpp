@@ -158,7 +158,7 @@ void Widget::setSortingOrder(int order) {
 void Widget::setGroup(Group* group) {
     if (group == m_group) return;
     for (const Widget* one = group; one; one = one->m_group)
-        if (one == this) return Log::error("group " + name + " can't be in itself");
+        if (one == this) return Log::error("group " + name + " can't contain itself");
     if (m_group) {
         std::erase(m_group->m_members, this);
         m_group->memberChanged();

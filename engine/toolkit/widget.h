@@ -185,7 +185,6 @@ class Widget : public Object {
     virtual void drawContent(Canvas& canvas, const Affine& toPixels, const struct DrawStyle& style) {}
     // Runs before listeners and other widgets are notified of the new size.
     virtual void sizeChanged() {}
-    // Returns the size, clamped to the limits of this widget.
     virtual Vec2 clampSize(Vec2 size) const { return size; }
     // Runs before listeners and other widgets are notified of the new position.
     virtual void positionChanged(float dx, float dy) {}

@@ -213,7 +213,7 @@ std::string chooseBotMove(const Fight& fight, const BotStrength& strength) {
     for (RatedLine& line : lines) line.rating = addError(line.rating);
     const auto chosen = strength.playsWorst ? std::ranges::min_element(lines, {}, &RatedLine::rating)
                                             : std::ranges::max_element(lines, {}, &RatedLine::rating);
-    return joinCellTexts(chosen->cells);
+    return joinCellCoordinates(chosen->cells);
 }
 
 std::string chooseBotMove(const Fight& fight, int rank) {

@@ -21,7 +21,7 @@ struct BotStrength {
 std::string chooseBotMove(const Fight& fight, const BotStrength& strength);
 
 struct BotPlayer {
-    Fighter fighter;  // the heroes and their levels are typical for the rank; the caller sets the user id
+    FightParticipant participant;  // the heroes and their levels are typical for the rank; the caller sets the user id
     std::string name;
     int head = 0, headFrame = 0;  // item ids
     int cup = 0;

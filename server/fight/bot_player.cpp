@@ -67,9 +67,9 @@ BotPlayer createBotPlayer(const Rulebook& rules, int rankLevel, uint64_t seed, i
     player.head = randomAvatar(rules, false, rank.rank, dice);
     player.headFrame = randomAvatar(rules, true, rank.rank, dice);
     const int extraLevels = rules.cupsForLevel > 0 ? cupsAboveRank / rules.cupsForLevel : 0;
-    player.fighter.level = rank.ai_base_floor + extraLevels;
+    player.participant.level = rank.ai_base_floor + extraLevels;
     for (int colour = 1; colour <= 4; ++colour)
-        player.fighter.heroes.push_back(randomHero(rules, colour, rank, extraLevels, dice));
+        player.participant.heroes.push_back(randomHero(rules, colour, rank, extraLevels, dice));
     return player;
 }
 

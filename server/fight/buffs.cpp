@@ -31,7 +31,7 @@ void Round::removeBuff(int cell, int buff) {
     hero.hp -= std::exchange(hero.tonicHp, 0);
     if (hero.hp < 1) {
         defeatHero(cell);
-        addEvent([&] { return RoundEvent_HeroDisappear{.byBuffId = buff, .heroList = cellText(cell)}; });
+        addEvent([&] { return RoundEvent_HeroDisappear{.byBuffId = buff, .heroList = cellCoordinates(cell)}; });
         return;
     }
     // Send the hero again: a client that joined during the fight doesn't know how many hit points the tonic gave.
@@ -39,7 +39,7 @@ void Round::removeBuff(int cell, int buff) {
 }
 
 void Round::reportBuffEnd(int cell, int buff) {
-    addEvent([&] { return RoundEvent_DelBuff{.xy = cellText(cell), .buffId = buff}; });
+    addEvent([&] { return RoundEvent_DelBuff{.xy = cellCoordinates(cell), .buffId = buff}; });
 }
 
 void Round::reportBaseBuffEnd(bool isOwn, int buff) {
@@ -50,7 +50,7 @@ void Round::reportBaseBuffEnd(bool isOwn, int buff) {
 
 HeroDelHp Round::damageHero(int cell, int amount) {
     const int damage = std::min(amount, at(cell).hp);
-    return {.xy = cellText(cell), .delHp = damage, .delIsDie = subtractHp(cell, damage)};
+    return {.xy = cellCoordinates(cell), .delHp = damage, .delIsDie = subtractHp(cell, damage)};
 }
 
 void Round::damageHeroesByPercent(const CellList& heroes, int percent, int skill, int buff) {

@@ -24,14 +24,14 @@ static void addMissingHeroes(const Rulebook& rules, std::vector<OneHero>& heroes
     for (OneHero& hero : heroes) hero.combat = rules.power(hero.heroId, hero.level);
 }
 
-static Team createTeam(const Rulebook& rules, const Fighter& fighter) {
+static Team createTeam(const Rulebook& rules, const FightParticipant& participant) {
     Team team;
-    team.userId = fighter.userId;
-    team.strikePercent = fighter.strikePercent;
-    for (const OneHero& hero : fighter.heroes)
+    team.userId = participant.userId;
+    team.strikePercent = participant.strikePercent;
+    for (const OneHero& hero : participant.heroes)
         if (const auto row = rules.heroes.find(hero.heroId); row != rules.heroes.end())
             team.heroes[static_cast<size_t>(row->second.colour)] = {hero.heroId, hero.combat, row->second.skill};
-    for (const auto& [id, level] : fighter.talents) {
+    for (const auto& [id, level] : participant.talents) {
         const auto row = rules.talents.find(id);
         if (row == rules.talents.end() || row->second.type != E_TalentType::Fight || level < 1) continue;
         const std::vector<int>& values = row->second.effect_value;
@@ -45,9 +45,9 @@ static Team createTeam(const Rulebook& rules, const Fighter& fighter) {
 
 Fight::Fight(std::shared_ptr<const Rulebook> rules, FightSetup setup)
     : m_rules(std::move(rules)), m_setup(std::move(setup)), m_state(std::make_unique<FightState>()) {
-    for (Fighter& fighter : m_setup.fighters) addMissingHeroes(*m_rules, fighter.heroes);
-    FightConstants constants(*m_rules, createTeam(*m_rules, m_setup.fighters[0]),
-                             createTeam(*m_rules, m_setup.fighters[1]));
+    for (FightParticipant& participant : m_setup.participants) addMissingHeroes(*m_rules, participant.heroes);
+    FightConstants constants(*m_rules, createTeam(*m_rules, m_setup.participants[0]),
+                             createTeam(*m_rules, m_setup.participants[1]));
     if (m_setup.kind == EMatchType::ExtraTime) constants.extraTimeAfter = 0;
     if (m_setup.rounds > 0) constants.extraTimeAfter = m_setup.rounds, constants.extraRounds = 0;
     m_constants = std::make_shared<const FightConstants>(constants);
@@ -55,8 +55,8 @@ Fight::Fight(std::shared_ptr<const Rulebook> rules, FightSetup setup)
     m_state->dice = Dice(m_setup.seed);
     m_state->mover = m_state->dice.roll(2);
     for (int player : {0, 1}) {
-        const Fighter& fighter = m_setup.fighters[player];
-        const int hp = fighter.baseHp > 0 ? fighter.baseHp : m_rules->baseHpAt(fighter.level);
+        const FightParticipant& participant = m_setup.participants[player];
+        const int hp = participant.baseHp > 0 ? participant.baseHp : m_rules->baseHpAt(participant.level);
         Side& side = m_state->sides[player];
         side.hp = side.maxHp = hp + constants.teams[player].talentBonus(Talent::BaseHp, hp);
     }
@@ -122,7 +122,7 @@ Refusal Fight::giveUp(int player) {
 }
 
 void Fight::addGameOver(int winner, EForfeit forfeit) {
-    const RoundEvent_GameOver over{.winnerUserId = m_setup.fighters[winner].userId, .targetGiveUp = forfeit};
+    const RoundEvent_GameOver over{.winnerUserId = m_setup.participants[winner].userId, .targetGiveUp = forfeit};
     m_events.push_back({over.eventType, Codec::Encode(over)});
     finishBatch(winner);
 }
@@ -137,7 +137,7 @@ RoundData Fight::roundData() const {
     record.roundId = m_state->round;
     record.roundState = isOver() ? ERoundState::RoundEnd : ERoundState::RoundPrepare;
     record.roundEventId = m_batches;
-    record.roundUserId = m_setup.fighters[mover()].userId;
+    record.roundUserId = m_setup.participants[mover()].userId;
     record.isLastChance = !isOver() && m_missed[mover()] + 1 >= m_rules->missedTurnsToLose;
     return record;
 }

@@ -14,7 +14,7 @@
 // A fight: its board and its rules, without a clock or a connection. The two players are 0 and 1. The "mover" is the
 // player whose turn it is. Each turn creates a batch of events, which clients play back:
 //
-//     Fight fight(rules, {.seed = 7, .fighters = {ann, ben}});
+//     Fight fight(rules, {.seed = 7, .participants = {ann, ben}});
 //     if (fight.play(fight.mover(), "0_0,1_0,2_0") == Refusal::None) send(fight.roundData(), fight.events());
 //
 // The same setup and moves give the same fight on every machine.
@@ -23,7 +23,7 @@ namespace fight {
 struct FightConstants;
 struct FightState;
 
-struct Fighter {
+struct FightParticipant {
     std::string userId;
     std::vector<OneHero> heroes;  // one of each colour; Fight sets their `combat`
     int level = 1;                // the player's level, which determines the base's hit points
@@ -35,7 +35,7 @@ struct Fighter {
 struct FightSetup {
     uint64_t seed = 0;
     EMatchType kind = EMatchType::Fight;  // only the type ExtraTime has other rules: the fight begins with extra time
-    Fighter fighters[2];
+    FightParticipant participants[2];
     int rounds = 0;  // after these rounds, the base with more hit points for its size wins; 0: as usual
 };
 
@@ -56,7 +56,7 @@ class Fight {
 
     // Returns the newest batch, for both players. Positions are as the player who made the move sees them.
     const std::vector<RoundEvent>& events() const { return m_events; }
-    // Returns the numbers of the round and the batch, and whose turn it is. The caller adds the times.
+    // Returns the numbers of the round and the batch, and whose turn it is. The caller adds the time left.
     RoundData roundData() const;
 
     int roundId() const;
@@ -68,7 +68,7 @@ class Fight {
     std::vector<FightSlot> slots(int player) const;
     int baseHp(int player) const;  // may exceed the maximum, and be below 0 at the end
     int baseMaxHp(int player) const;
-    const std::vector<OneHero>& heroes(int player) const { return m_setup.fighters[player].heroes; }
+    const std::vector<OneHero>& heroes(int player) const { return m_setup.participants[player].heroes; }
 
     const FightSetup& setup() const { return m_setup; }
     const std::vector<std::string>& moves() const { return m_moves; }

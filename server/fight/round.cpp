@@ -7,13 +7,13 @@
 // The steps of a turn, and the helpers that skills and buffs share.
 namespace fight {
 
-std::string cellText(int cell) {
+std::string cellCoordinates(int cell) {
     return {static_cast<char>('0' + cell % columns), '_', static_cast<char>('0' + cell / columns)};
 }
 
-std::string joinCellTexts(const CellList& cells) {
+std::string joinCellCoordinates(const CellList& cells) {
     std::string all;
-    for (const int cell : cells) all += (all.empty() ? "" : ",") + cellText(cell);
+    for (const int cell : cells) all += (all.empty() ? "" : ",") + cellCoordinates(cell);
     return all;
 }
 
@@ -23,7 +23,7 @@ static int randomPieceColour(const FightConstants& constants, Dice& dice) {
 
 FightSlot toFightSlot(int cell, const Cell& piece) {
     FightSlot slot;
-    slot.xy = cellText(cell);
+    slot.xy = cellCoordinates(cell);
     slot.colour = piece.colour;
     slot.spriteType = piece.hero             ? ESpriteType::Hero
                       : piece.skill          ? ESpriteType::Skill
@@ -72,7 +72,7 @@ void Round::summonHero(const CellList& line) {
     }
     m_caster = line[line.size() - 1];
     at(m_caster).colour = colour;
-    addEvent([&] { return RoundEvent_MoveList{.moveList = joinCellTexts(line)}; });
+    addEvent([&] { return RoundEvent_MoveList{.moveList = joinCellCoordinates(line)}; });
     refillBoard();
 
     const Team::Hero& hero = team().heroes[static_cast<size_t>(colour)];
@@ -341,12 +341,13 @@ void Round::reflectDamage(int cell, int amount) {
         return;
     }
     defeatHero(cell);
-    addEvent([&] { return RoundEvent_HeroDisappear{.byBuffId = BuffId::pricklyCoat, .heroList = cellText(cell)}; });
+    addEvent(
+        [&] { return RoundEvent_HeroDisappear{.byBuffId = BuffId::pricklyCoat, .heroList = cellCoordinates(cell)}; });
 }
 
 RoundEvent_NormalAtk Round::attackEvent(int attacker, int target, const HeroHit& hit) const {
-    RoundEvent_NormalAtk record{.heroXy = cellText(attacker)};
-    if (target >= 0) record.atkHeroXy = cellText(target);
+    RoundEvent_NormalAtk record{.heroXy = cellCoordinates(attacker)};
+    if (target >= 0) record.atkHeroXy = cellCoordinates(target);
     record.atkHeroHp = hit.damage;
     record.atkHeroIsDie = hit.isFatal;
     record.reverseDamage = hit.reflected;

@@ -137,8 +137,8 @@ class Round {
 };
 
 // Returns the position of a cell as events contain it, such as "3_0".
-std::string cellText(int cell);
-std::string joinCellTexts(const CellList& cells);
+std::string cellCoordinates(int cell);
+std::string joinCellCoordinates(const CellList& cells);
 FightSlot toFightSlot(int cell, const Cell& piece);
 
 }  // namespace fight

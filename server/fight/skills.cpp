@@ -13,7 +13,7 @@ static constexpr int strongestHeroes = 1, weakestHeroes = 2, randomHeroes = 3,
                      neighboursOfHero = 5;  // values of `range`
 
 std::string Round::casterPosition() const {
-    return cellText(m_caster);
+    return cellCoordinates(m_caster);
 }
 
 void Round::castSkill(int id) {
@@ -141,15 +141,17 @@ void Round::addBuff(const Skill& skill) {
     for (const int cell : targetCells(skill))
         if (applyBuff(cell, skill.buff))
             addEvent([&] {
-                return RoundEvent_AddBuff{
-                    .bySkillId = m_skill, .heroXy = casterPosition(), .xy = cellText(cell), .buffId = skill.buff};
+                return RoundEvent_AddBuff{.bySkillId = m_skill,
+                                          .heroXy = casterPosition(),
+                                          .xy = cellCoordinates(cell),
+                                          .buffId = skill.buff};
             });
 }
 
 void Round::addBuffInOneEvent(const Skill& skill) {
     std::vector<AddBuffListItem> items;
     for (const int cell : targetCells(skill))
-        if (applyBuff(cell, skill.buff)) items.push_back({.xy = cellText(cell), .buffId = skill.buff});
+        if (applyBuff(cell, skill.buff)) items.push_back({.xy = cellCoordinates(cell), .buffId = skill.buff});
     if (items.empty()) return;
     addEvent(
         [&] { return RoundEvent_AddBuffList{.bySkillId = m_skill, .heroXy = casterPosition(), .addBuffList = items}; });
@@ -172,8 +174,8 @@ void Round::summonHelpers(const Skill& skill) {
     });
 }
 
-// Moves one of the player's heroes one row away from the middle, or one of the rival's heroes one row towards it. Both
-// times the row number decreases.
+// Depending on the skill's target, moves one of the rival's heroes towards the middle, or one of the player's own
+// heroes away from it. In both cases the row number decreases by one.
 void Round::moveHero(const Skill& skill) {
     const bool isRivalsHero = skill.target == rivalHeroes;
     int mover = -1;
@@ -190,8 +192,8 @@ void Round::moveHero(const Skill& skill) {
     std::swap(at(mover), at(to));
     if (m_caster == mover) m_caster = to;
     addEvent([&] {
-        return RoundEvent_ChangePosition{.bySkillId = m_skill,
-                                         .changeList = {{.fromXY = cellText(mover), .toXY = cellText(to)}}};
+        return RoundEvent_ChangePosition{
+            .bySkillId = m_skill, .changeList = {{.fromXY = cellCoordinates(mover), .toXY = cellCoordinates(to)}}};
     });
 }
 
@@ -199,7 +201,7 @@ void Round::addHeroHp(const Skill& skill) {
     std::vector<HeroAddHp> gains;
     for (const int cell : targetCells(skill)) {
         at(cell).hp += m_strength;
-        gains.push_back({.xy = cellText(cell), .addHp = m_strength});
+        gains.push_back({.xy = cellCoordinates(cell), .addHp = m_strength});
     }
     if (gains.empty()) return;
     addEvent([&] { return RoundEvent_AddHp{.bySkillId = m_skill, .heroXy = casterPosition(), .addHpList = gains}; });
@@ -216,7 +218,7 @@ void Round::killOrHit(const Skill& skill) {
         addEvent([&] {
             return RoundEvent_SecKill{.bySkillId = m_skill,
                                       .heroXy = casterPosition(),
-                                      .atkHeroXy = cellText(cell),
+                                      .atkHeroXy = cellCoordinates(cell),
                                       .atkHeroHp = hit.damage,
                                       .atkHeroIsDie = hit.isFatal};
         });
@@ -233,8 +235,8 @@ void Round::makeRivalHitOwnHero() {
     const HeroHit hit = hitHero(target, at(attacker).hp, false);
     addEvent([&] {
         return RoundEvent_Confusion{.bySkillId = m_skill,
-                                    .heroXy = cellText(attacker),
-                                    .atkHeroXy = cellText(target),
+                                    .heroXy = cellCoordinates(attacker),
+                                    .atkHeroXy = cellCoordinates(target),
                                     .atkHeroHp = hit.damage,
                                     .atkHeroIsDie = hit.isFatal};
     });
@@ -310,7 +312,7 @@ void Round::snipe() {
     }
     addEvent([&] {
         RoundEvent_Snipe shot{.bySkillId = m_skill, .heroXy = casterPosition()};
-        if (target >= 0) shot.atkHeroXy = cellText(target);
+        if (target >= 0) shot.atkHeroXy = cellCoordinates(target);
         shot.atkHeroHp = hit.damage;
         shot.atkHeroIsDie = hit.isFatal;
         shot.atkBaseHp = base.damage;
@@ -343,7 +345,8 @@ void Round::destroySkillPiece() {
     keepRandomCells(pieces, 1);
     clearCell(pieces[0]);
     addEvent([&] {
-        return RoundEvent_DestroySkill{.bySkillId = m_skill, .heroXy = casterPosition(), .xy = cellText(pieces[0])};
+        return RoundEvent_DestroySkill{
+            .bySkillId = m_skill, .heroXy = casterPosition(), .xy = cellCoordinates(pieces[0])};
     });
 }
 
@@ -351,7 +354,7 @@ void Round::explodeSkillPieces() {
     std::vector<DestructionSkill> pieces;
     for (const int piece : rivalSkillPieces()) {
         DestructionSkill& bang = pieces.emplace_back();
-        bang.skillXy = cellText(piece);
+        bang.skillXy = cellCoordinates(piece);
         for (const int cell : neighbours(piece)) {
             if (!at(cell).hero) continue;
             const HeroDelHp loss = damageHero(cell, m_strength);
@@ -391,7 +394,7 @@ void Round::clearColumn(const Skill& skill) {
     for (int i = 0; i < skill.count; ++i) cells.add(half + i * columns + m_caster % columns);
     addEvent([&] {
         return RoundEvent_ShockWave{
-            .bySkillId = m_skill, .heroXy = casterPosition(), .removeList = joinCellTexts(cells)};
+            .bySkillId = m_skill, .heroXy = casterPosition(), .removeList = joinCellCoordinates(cells)};
     });
     for (const int cell : cells) {
         if (at(cell).hero)
@@ -429,8 +432,8 @@ void Round::removeWeakInCross() {
     addEvent([&] {
         return RoundEvent_CrossRoad{.bySkillId = m_skill,
                                     .heroXy = casterPosition(),
-                                    .atkHeroXy = cellText(target),
-                                    .killList = joinCellTexts(gone)};
+                                    .atkHeroXy = cellCoordinates(target),
+                                    .killList = joinCellCoordinates(gone)};
     });
     for (const int cell : gone) defeatHero(cell);
 }
@@ -442,7 +445,7 @@ void Round::removeWeakTargets(const Skill& skill) {
     if (gone.isEmpty()) return;
     addEvent([&] {
         return RoundEvent_HeroDisappear{
-            .bySkillId = m_skill, .heroXy = casterPosition(), .heroList = joinCellTexts(gone)};
+            .bySkillId = m_skill, .heroXy = casterPosition(), .heroList = joinCellCoordinates(gone)};
     });
     for (const int cell : gone) defeatHero(cell);
 }
@@ -453,7 +456,7 @@ void Round::reviveHero() {
     if (!side.lastLostHero || pieces.isEmpty()) return;
     const int cell = pieces[0];
     at(cell) = {.colour = side.lastLostColour, .hero = side.lastLostHero, .hp = m_strength};
-    addEvent([&] { return RoundEvent_DestroySprite{.xy = cellText(cell)}; });
+    addEvent([&] { return RoundEvent_DestroySprite{.xy = cellCoordinates(cell)}; });
     addEvent([&] { return RoundEvent_Revive{.bySkillId = m_skill, .slot = toFightSlot(cell, at(cell))}; });
 }
 

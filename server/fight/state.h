@@ -13,7 +13,7 @@ namespace fight {
 class Dice {
   public:
     explicit Dice(uint64_t seed = 0) : m_state(seed) {}
-    // Returns a number from 0 to below - 1.
+    // Returns a random number from 0 to `below` - 1.
     int roll(int below) { return static_cast<int>((next() >> 32) * static_cast<uint64_t>(below) >> 32); }
 
   private:

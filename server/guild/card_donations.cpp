@@ -68,7 +68,7 @@ static int addCardRequest(Context& context, const std::string& guildId, const st
     return id;
 }
 
-// Adds a card to the request, and gives it to the requesting player unless this is a resident.
+// Adds a card to the request, and gives it to the requesting player unless this is a resident (a simulated player).
 static void deliverCard(Context& context, const std::string& guildId, CardRequest& request, const std::string& giver) {
     ++request.given;
     if (Membership* member = editGuildBook(context, guildId).find(giver)) ++member->cardsGiven;
@@ -116,7 +116,7 @@ static void mailUnclaimedRewards(Context& context, const std::string& playerId, 
     if (!left.empty()) sendMail(context, playerId, {.row = mailRow, .gifts = left});
 }
 
-static CardGiverBook& renewGiverBook(Context& context, const std::string& playerId) {
+static CardGiverBook& updateGiverBook(Context& context, const std::string& playerId) {
     CardGiverBook& book = context.editBook<CardGiverBook>(playerId);
     if (context.advanceToToday(book.day)) book.points = 0;
     if (context.advanceToThisWeek(book.week)) {
@@ -129,7 +129,7 @@ static CardGiverBook& renewGiverBook(Context& context, const std::string& player
 
 // Mails unclaimed rewards of last week at login, even if the player has left the guild.
 static void renewGiverBookAtLogin(Context& context) {
-    renewGiverBook(context, context.player->id);
+    updateGiverBook(context, context.player->id);
 }
 static const AtLogin renewGiverBookAtLoginHook{&renewGiverBookAtLogin};
 
@@ -140,7 +140,7 @@ static int pointsPerCard(Context& context, int quality) {
 }
 static int maxDonationPoints(Context& context, const std::string& playerId) {
     return context.tables.parameter(dailyPoints) +
-           talentValue(context, playerId, TalentEffect::ExtraDonations) * pointsPerCard(context, 1);
+           totalTalentEffect(context, playerId, TalentEffect::ExtraDonations) * pointsPerCard(context, 1);
 }
 
 static int secondsToNextCardRequest(Context& context, const CardGiverBook& book) {
@@ -150,7 +150,7 @@ static int secondsToNextCardRequest(Context& context, const CardGiverBook& book)
 
 static void fillDonationData(Context& context, GC_Guild_Data_Rspd& reply) {
     const std::string& player = context.player->id;
-    const CardGiverBook& book = renewGiverBook(context, player);
+    const CardGiverBook& book = updateGiverBook(context, player);
     reply.guildData.donateCoin = book.points;
     reply.guildData.donateCoinMax = maxDonationPoints(context, player);
     reply.guildData.donateRequestCd = secondsToNextCardRequest(context, book);
@@ -177,7 +177,7 @@ static DonationActivityData weeklyDonationData(Context& context, const CardGiver
 
 // ---- Requests
 
-static void sendCardRequests(Context& context, const CG_Guild_DonateList_Rqst& request) {
+static void sendCardRequestList(Context& context, const CG_Guild_DonateList_Rqst& request) {
     const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) {
         context.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You are in no guild");
@@ -203,9 +203,9 @@ static void sendCardRequests(Context& context, const CG_Guild_DonateList_Rqst& r
         reply.donationConfig.configList.push_back({tier, context.tables.number(rewardTierTable, tier, "score"),
                                                    rewardTierIcon(context, tier),
                                                    itemsInRow(context, rewardTierTable, tier)});
-    reply.donationData = weeklyDonationData(context, renewGiverBook(context, context.player->id));
+    reply.donationData = weeklyDonationData(context, updateGiverBook(context, context.player->id));
 }
-static const RegisterHandler<&sendCardRequests> sendCardRequestsHandler;
+static const RegisterHandler<&sendCardRequestList> sendCardRequestListHandler;
 
 static void donateCard(Context& context, const CG_Guild_Donate_Rqst& request) {
     const auto refuse = [&](auto code, const char* why) { context.refuse<GC_Guild_Donate_Rspd>(code, why); };
@@ -216,7 +216,7 @@ static void donateCard(Context& context, const CG_Guild_Donate_Rqst& request) {
     const auto openRequest = std::ranges::find(requests, request.requestId, &CardRequest::id);
     if (openRequest == requests.end()) return refuse(EServerError::Refused, "They have all the cards they asked for");
     if (openRequest->player == player.id) return refuse(EServerError::Refused, "These cards are for you");
-    CardGiverBook& book = renewGiverBook(context, player.id);
+    CardGiverBook& book = updateGiverBook(context, player.id);
     if (book.points >= maxDonationPoints(context, player.id))
         return refuse(EGuildError::NoMoreToday, "You have given as much as you can today");
     if (!takeItem(context, player, openRequest->hero, 1))
@@ -244,7 +244,7 @@ static void requestCards(Context& context, const CG_Guild_DonateRequest_Rqst& re
     const std::string& player = context.player->id;
     const int hero = request.requestItemId;
     const std::string guildId = guildIdOf(context, player);
-    CardGiverBook& book = renewGiverBook(context, player);
+    CardGiverBook& book = updateGiverBook(context, player);
     if (guildId.empty()) {
         refuse("You are in no guild");
     } else if (const int wait = secondsToNextCardRequest(context, book); wait > 0) {
@@ -277,7 +277,7 @@ static void giveDonationReward(Context& context, const OneItem& gift) {
 
 static void claimDonationReward(Context& context, const CG_Guild_DonationActivityReward_Rqst& request) {
     using Reply = GC_Guild_DonationActivityReward_Rspd;
-    CardGiverBook& book = renewGiverBook(context, context.player->id);
+    CardGiverBook& book = updateGiverBook(context, context.player->id);
     if (!context.tables.hasRow(rewardTierTable, request.donationId) ||
         rewardTierState(context, book, request.donationId) != TierReady) {
         context.refuse<Reply>(EServerError::Refused, "There is nothing to collect").donationData =
@@ -324,7 +324,7 @@ static int chooseHeroToRequest(Context& context, const std::string& guildId, con
                 heroes.push_back(item.itemId);
     }
     constexpr int randomEvery = 4;  // one request in four is for a random hero
-    if (heroes.empty() || dice.roll(randomEvery) == 0) return drawHero(context, resident, 1);
+    if (heroes.empty() || dice.roll(randomEvery) == 0) return pickRandomHero(context, resident, 1);
     return heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
 }
 
@@ -354,7 +354,7 @@ static const AtResidentHour exchangeResidentCardsHook{&exchangeResidentCards};
 // "score 25" sets the player's score of this week. "wish 20002" lets another member request cards of this hero.
 static void runCardDebugCommand(Context& context, const std::string& name, int value, bool& isHandled) {
     const std::string guildId = guildIdOf(context, context.player->id);
-    if (name == "score") renewGiverBook(context, context.player->id).score = value;
+    if (name == "score") updateGiverBook(context, context.player->id).score = value;
     if (name == "wish")
         for (const Membership& one : readGuildBook(context, guildId).members)
             if (one.player != context.player->id &&

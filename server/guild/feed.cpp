@@ -37,8 +37,8 @@ static void sendChatMessage(Context& context, const CG_Guild_Chat_Rqst& request)
     const std::string guildId = guildIdOf(context, context.player->id);
     MemberBook& member = context.editBook<MemberBook>();
     if (guildId.empty()) return refuse("You are in no guild");
-    if (countVisibleCharacters(request.chatContent) == 0) return refuse("There is nothing to read in it");
-    if (const std::string refusal = textRefusal(context, request.chatContent, maxLength); !refusal.empty())
+    if (visibleLengthIfAllowed(request.chatContent) == 0) return refuse("There is nothing to read in it");
+    if (const std::string refusal = textRefusalReason(context, request.chatContent, maxLength); !refusal.empty())
         return refuse(refusal);
     // The client waits two seconds between messages. The server refuses only a second message in the same second.
     if (member.saidAt == context.seconds()) return refuse("One after the other, please");

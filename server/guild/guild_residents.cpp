@@ -19,7 +19,7 @@ struct GuildTownBook {
 };
 }  // namespace
 
-static const GuildTownBook& readGuildTownBook(Context& context) {
+static const GuildTownBook& readResidentGuildsBook(Context& context) {
     return context.readBook<GuildTownBook>("town");
 }
 
@@ -54,7 +54,7 @@ static std::string chooseChatSpeaker(Context& context, const GuildBook& guild, c
                                      fight::Dice& dice) {
     std::vector<std::string> speakers;
     for (const Membership& one : guild.members)
-        if (isResident(one.player) && one.player != about && one.player != readGuildTownBook(context).sleeper)
+        if (isResident(one.player) && one.player != about && one.player != readResidentGuildsBook(context).sleeper)
             speakers.push_back(one.player);
     if (speakers.size() > 1 && !guild.events.empty()) std::erase(speakers, guild.events.back().userId);
     return speakers.empty() ? "" : randomElement(speakers, dice);
@@ -259,7 +259,8 @@ static void sendResidentToGuild(Context& context, const std::string& guildId) {
     std::vector<std::string> free;
     const int cups = context.readBook<Player>(guild.members[0].player).cup;
     for (const std::string& id : residentsNearCups(context, std::max(cups, guild.enterCup + 100), candidates))
-        if (!hasApplied(id) && joinRefusal(context, guildId, context.readBook<Player>(id)).empty()) free.push_back(id);
+        if (!hasApplied(id) && joinRefusalReason(context, guildId, context.readBook<Player>(id)).empty())
+            free.push_back(id);
     fight::Dice dice = residentDice(guildId, "neighbour", context.seconds());
     if (!free.empty()) joinOrApplyAsResident(context, guildId, randomElement(free, dice));
 }
@@ -284,7 +285,7 @@ static void joinSuitableGuild(Context& context, const Player& resident, fight::D
         const int average = static_cast<int>(one.value / std::max<int64_t>(std::ssize(guild.members), 1));
         const bool hasSimilarCups = std::abs(average - resident.cup) < 200 + resident.cup / 2;
         if (isLedByResident(guild) && guild.members.size() < enoughMembers && hasSimilarCups &&
-            joinRefusal(context, one.id, resident).empty())
+            joinRefusalReason(context, one.id, resident).empty())
             suitable.push_back(one.id);
     }
     if (!suitable.empty()) joinOrApplyAsResident(context, randomElement(suitable, dice), resident.id);
@@ -307,8 +308,8 @@ static const AtGoalProgress promoteForDonationsHook{&promoteForDonations};
 
 static void simulateGuildLife(Context& context, Player& resident, int hours) {
     constexpr int messagesPerDay = 5, daysInGuild = 60, daysWithoutGuild = 14, fewestMembers = 12;  // on average
-    if (resident.id == readGuildTownBook(context).sleeper) {
-        resident.seenAt = readGuildTownBook(context).asleepSince;
+    if (resident.id == readResidentGuildsBook(context).sleeper) {
+        resident.seenAt = readResidentGuildsBook(context).asleepSince;
         return;
     }
     fight::Dice dice = residentDice(resident.id, "guild", context.seconds() / hour);

@@ -50,7 +50,7 @@ static std::vector<int> chooseMysteryShopRows(Context& context) {
     while (drawn.size() < rowCount && !left.empty()) {
         int totalWeight = 0;
         for (const int row : left) totalWeight += std::max(guildShopNumber(context, row, "share"), 1);
-        int ticket = static_cast<int>(context.world.random() % static_cast<unsigned>(totalWeight));
+        int ticket = static_cast<int>(context.serverState.random() % static_cast<unsigned>(totalWeight));
         const auto hit = std::ranges::find_if(
             left, [&](int row) { return (ticket -= std::max(guildShopNumber(context, row, "share"), 1)) < 0; });
         drawn.push_back(*hit);
@@ -71,7 +71,7 @@ static int secondsToNextMonth(int now) {
 }
 
 // Returns the player's purchases and today's items of the mystery shop. Resets them at the beginning of a day or month.
-static GuildShopBook& renewGuildShopBook(Context& context) {
+static GuildShopBook& updateGuildShopBook(Context& context) {
     GuildShopBook& book = context.editBook<GuildShopBook>();
     if (context.advanceToToday(book.day)) {
         book.today.clear();
@@ -117,7 +117,7 @@ static void sendGuildShops(Context& context, const CG_Guild_ShopList_Rqst& reque
         context.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You are in no guild");
         return;
     }
-    GuildShopBook& book = renewGuildShopBook(context);
+    GuildShopBook& book = updateGuildShopBook(context);
     GC_Guild_ShopList_Rspd& reply = context.reply<GC_Guild_ShopList_Rspd>();
     reply.mysteryShopRefreshTime = context.secondsToNextDay();
     reply.guildShopRefreshTime = secondsToNextMonth(context.seconds());
@@ -129,7 +129,7 @@ static const RegisterHandler<&sendGuildShops> sendGuildShopsHandler;
 static void buyGuildShopItem(Context& context, const CG_Guild_ShopBuy_Rqst& request) {
     const auto refuse = [&](EServerError code, const char* why) { context.refuse<GC_Guild_ShopBuy_Rspd>(code, why); };
     if (guildIdOf(context, context.player->id).empty()) return refuse(EServerError::Refused, "You are in no guild");
-    GuildShopBook& book = renewGuildShopBook(context);
+    GuildShopBook& book = updateGuildShopBook(context);
     const int price = guildShopNumber(context, request.id, "cost");
     if (!std::ranges::count(shopRowsOnSale(context, book, request.shopType), request.id) || price <= 0)
         return refuse(EServerError::Refused, "This one isn't for sale");

@@ -49,8 +49,8 @@ static bool hasForbiddenWord(Context& context, std::string text) {
            });
 }
 
-std::string textRefusal(Context& context, const std::string& text, int maxLength) {
-    if (countVisibleCharacters(text) < 0) return "Not everybody could read this";
+std::string textRefusalReason(Context& context, const std::string& text, int maxLength) {
+    if (!visibleLengthIfAllowed(text)) return "Not everybody could read this";
     if (engine::utf16Length(text) > maxLength) return "This is too long";
     return hasForbiddenWord(context, text) ? "Please choose friendlier words" : "";
 }
@@ -174,13 +174,13 @@ static void updateOpenGuildListAfterLeave(Context& context, const std::string& g
     updateOpenGuildList(context, guildId);
 }
 static const AtGuildLeft updateOpenGuildListAfterLeaveHook{&updateOpenGuildListAfterLeave};
-static void updateOpenGuildListWithCups(Context& context, const Player& player, Amount kind, int) {
+static void updateOpenGuildListAfterCupChange(Context& context, const Player& player, Amount kind, int) {
     if (kind != Amount::Cup) return;
     const std::string guildId = guildIdOf(context, player.id);
     if (!guildId.empty()) updateOpenGuildList(context, guildId);
 }
 static constexpr int afterGuildCups = 1;
-static const AtAmountChanged updateOpenGuildListWithCupsHook{&updateOpenGuildListWithCups, afterGuildCups};
+static const AtAmountChanged updateOpenGuildListAfterCupChangeHook{&updateOpenGuildListAfterCupChange, afterGuildCups};
 
 // Returns guilds that the player can join, those with similar cups first, or the best guilds if they are in one.
 static std::vector<std::string> suggestGuilds(Context& context, const Player& player) {
@@ -192,7 +192,7 @@ static std::vector<std::string> suggestGuilds(Context& context, const Player& pl
     if (!isMember) std::ranges::stable_sort(found, {}, distance);
     std::vector<std::string> ids;
     for (const ListEntry& one : found)
-        if (std::ssize(ids) < maxShown && (isMember || joinRefusal(context, one.id, player).empty()))
+        if (std::ssize(ids) < maxShown && (isMember || joinRefusalReason(context, one.id, player).empty()))
             ids.push_back(one.id);
     return ids;
 }
@@ -246,8 +246,8 @@ std::string registerGuild(Context& context, const std::string& name, const std::
     return guildId;
 }
 
-static std::string guildRulesRefusal(Context& context, const std::string& badge, const std::string& description,
-                                     EGuildEnter enter, int cups) {
+static std::string guildRulesRefusalReason(Context& context, const std::string& badge, const std::string& description,
+                                           EGuildEnter enter, int cups) {
     constexpr int maxLength = 80, maxCups = 9900;
     const bool isBadge = !badge.empty() && badge.size() < 9 && badge[0] != '0' &&
                          std::ranges::all_of(badge, [](char c) { return c >= '0' && c <= '9'; }) &&
@@ -255,7 +255,7 @@ static std::string guildRulesRefusal(Context& context, const std::string& badge,
     if (!isBadge) return "There is no such badge";
     if (enter < EGuildEnter::None || enter > EGuildEnter::Closed || cups < 0 || cups > maxCups)
         return "A guild can't have such rules";
-    return textRefusal(context, description, maxLength);
+    return textRefusalReason(context, description, maxLength);
 }
 
 static void createGuild(Context& context, const CG_Guild_Create_Rqst& request) {
@@ -268,11 +268,12 @@ static void createGuild(Context& context, const CG_Guild_Create_Rqst& request) {
     if (!guildIdOf(context, context.player->id).empty()) return refuse("You are in a guild already");
     if (context.player->rank < context.tables.parameter(rankToCreateGuild))
         return refuse("Your rank is too low for this");
-    if (const std::string refusal = textRefusal(context, name, maxWidth); !refusal.empty()) return refuse(refusal);
-    if (countVisibleCharacters(name) == 0 || nameWidth(name) > maxWidth)
+    if (const std::string refusal = textRefusalReason(context, name, maxWidth); !refusal.empty())
+        return refuse(refusal);
+    if (visibleLengthIfAllowed(name) == 0 || nameWidth(name) > maxWidth)
         return refuse("A guild's name has 1 to 16 letters");
     if (const std::string refusal =
-            guildRulesRefusal(context, request.guildBadge, description, request.enterSetting, request.enterCup);
+            guildRulesRefusalReason(context, request.guildBadge, description, request.enterSetting, request.enterCup);
         !refusal.empty())
         return refuse(refusal);
     if (context.player->coin < price) return refuse("Not enough gold", EServerError::TooPoor);
@@ -289,7 +290,7 @@ static void createGuild(Context& context, const CG_Guild_Create_Rqst& request) {
 }
 static const RegisterHandler<&createGuild> createGuildHandler;
 
-std::string joinRefusal(Context& context, const std::string& guildId, const Player& player) {
+std::string joinRefusalReason(Context& context, const std::string& guildId, const Player& player) {
     const GuildBook& guild = readGuildBook(context, guildId);
     if (!guild.exists()) return "There is no such guild";
     if (!guildIdOf(context, player.id).empty()) return "You are in a guild already";
@@ -331,7 +332,7 @@ void addJoinRequest(Context& context, const std::string& guildId, const std::str
 }
 
 static void joinOrApplyToGuild(Context& context, const CG_Guild_Enter_Rqst& request) {
-    const std::string why = joinRefusal(context, request.guildId, *context.player);
+    const std::string why = joinRefusalReason(context, request.guildId, *context.player);
     if (!why.empty()) {
         context.refuse<GC_Guild_Enter_Rspd>(EServerError::Refused, why);
         return;
@@ -379,7 +380,7 @@ static void changeGuildRules(Context& context, const CG_Guild_Setting_Rqst& requ
     if (!requireGuildJob<GC_Guild_Setting_Rspd>(context, EGuildJob::VicePresident, own)) return;
     const std::string description = toSingleLine(request.guildDesc);
     const std::string fault =
-        guildRulesRefusal(context, request.guildBadge, description, request.enterSetting, request.enterCup);
+        guildRulesRefusalReason(context, request.guildBadge, description, request.enterSetting, request.enterCup);
     if (!fault.empty()) {
         context.refuse<GC_Guild_Setting_Rspd>(EServerError::Refused, fault);
         return;
@@ -409,10 +410,10 @@ static void changeRecruitText(Context& context, const CG_Guild_SetRecruit_Rqst& 
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_SetRecruit_Rspd>(context, EGuildJob::Senior, own)) return;
     const std::string text = toSingleLine(request.recruitContent);
-    const std::string fault = countVisibleCharacters(text) == 0 ? "There is nothing to read in it"
+    const std::string fault = visibleLengthIfAllowed(text) == 0 ? "There is nothing to read in it"
                               : context.seconds() - own.guild->recruitedAt < recruitCooldown
                                   ? "Your last words still hang outside. Try again later"
-                                  : textRefusal(context, text, maxLength);
+                                  : textRefusalReason(context, text, maxLength);
     if (!fault.empty()) {
         context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
         return;
@@ -453,12 +454,12 @@ static std::vector<GuildApply> joinRequestRows(Context& context, const GuildBook
     return list;
 }
 
-static void sendJoinRequests(Context& context, const CG_Guild_ApplyList_Rqst&) {
+static void sendJoinRequestList(Context& context, const CG_Guild_ApplyList_Rqst&) {
     OwnGuild own;
     if (requireGuildJob<GC_Guild_ApplyList_Rspd>(context, EGuildJob::Senior, own))
         context.reply<GC_Guild_ApplyList_Rspd>().applyList = joinRequestRows(context, *own.guild);
 }
-static const RegisterHandler<&sendJoinRequests> sendJoinRequestsHandler;
+static const RegisterHandler<&sendJoinRequestList> sendJoinRequestListHandler;
 
 std::string answerJoinRequest(Context& context, const std::string& guildId, int requestId, bool isAgreed,
                               const std::string& officer) {
@@ -522,7 +523,7 @@ static void transferLeadership(Context& context, const std::string& guildId, con
 }
 
 // Returns why the player can't promote, demote or kick this member, in English, or an empty text if they can.
-static std::string memberChangeRefusal(const OwnGuild& own, const std::string& memberId) {
+static std::string memberChangeRefusalReason(const OwnGuild& own, const std::string& memberId) {
     const Membership* other = std::as_const(*own.guild).find(memberId);
     if (!other) return "They have left the guild";
     return other->job < own.job ? "" : "Your job in the guild doesn't allow this";
@@ -531,7 +532,7 @@ static std::string memberChangeRefusal(const OwnGuild& own, const std::string& m
 static void changeMemberJob(Context& context, const CG_Guild_ChangeJob_Rqst& request) {
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_ChangeJob_Rspd>(context, EGuildJob::VicePresident, own)) return;
-    std::string why = memberChangeRefusal(own, request.userId);
+    std::string why = memberChangeRefusalReason(own, request.userId);
     const EGuildJob job = request.memberJob;
     const int oldJob = why.empty() ? static_cast<int>(own.guild->find(request.userId)->job) : 0;
     const bool isHandover = job == EGuildJob::President && own.job == EGuildJob::President;
@@ -630,7 +631,7 @@ static const RegisterHandler<&disbandGuild> disbandGuildHandler;
 static void kickMember(Context& context, const CG_Guild_Kick_Rqst& request) {
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_Kick_Rspd>(context, EGuildJob::Senior, own)) return;
-    std::string why = memberChangeRefusal(own, request.userId);
+    std::string why = memberChangeRefusalReason(own, request.userId);
     if (why.empty() && own.guild->find(request.userId)->job != EGuildJob::Common)
         why = "Your job in the guild doesn't allow this";
     if (!why.empty()) {

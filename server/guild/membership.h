@@ -2,7 +2,7 @@
 
 #include "server/guild/guild.h"
 
-// Joining and leaving guilds, and the members' jobs. Both request handlers and residents use these functions.
+// Joining and leaving guilds, and the members' jobs. Used by request handlers and residents (simulated players).
 namespace server {
 
 int maxGuildMembers(Context& context);
@@ -10,7 +10,7 @@ int maxGuildMembers(Context& context);
 bool isLedByResident(const GuildBook& guild);
 int cupsOfGuild(Context& context, const std::string& guildId);
 // Returns why a text isn't allowed, in English, or an empty text if it is.
-std::string textRefusal(Context& context, const std::string& text, int longest);
+std::string textRefusalReason(Context& context, const std::string& text, int longest);
 // Returns a text from a table in the requesting player's language. `column` is the column's name without the language:
 // "text_" stands for "text_10002" and so on.
 std::string translatedText(Context& context, const std::string& table, int row, const std::string& column);
@@ -22,7 +22,7 @@ void updateOpenGuildList(Context& context, const std::string& guildId);
 // Shows the guild with this text in the list of guilds that look for members.
 void publishRecruitText(Context& context, const std::string& guildId, const std::string& text);
 // Returns why the player can't join or apply, in English, or an empty text if they can.
-std::string joinRefusal(Context& context, const std::string& guildId, const Player& player);
+std::string joinRefusalReason(Context& context, const std::string& guildId, const Player& player);
 void addNewMember(Context& context, const std::string& guildId, const std::string& playerId);
 void addJoinRequest(Context& context, const std::string& guildId, const std::string& playerId);
 // Returns whether a join request still waits for an answer.

@@ -332,7 +332,7 @@ static bool hasEnoughMembersForBattle(Context& context, const std::string& guild
     return readGuildBook(context, guildId).members.size() >= minMembersForBattle;
 }
 
-std::string teamBattleRefusal(Context& context) {
+std::string teamBattleRefusalReason(Context& context) {
     const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) return "You are in no guild";
     return hasEnoughMembersForBattle(context, guildId) ? "" : "Your guild is too small for the team battle";
@@ -347,7 +347,7 @@ static const GuildDataPart fillTeamBattleDataPart{&fillTeamBattleData};
 // Refuses the request and returns false if the player can't take part in the battle.
 template <class Reply>
 static bool requireTeamBattle(Context& context) {
-    const std::string reason = teamBattleRefusal(context);
+    const std::string reason = teamBattleRefusalReason(context);
     if (!reason.empty()) context.refuse<Reply>(EServerError::Refused, reason);
     return reason.empty();
 }
@@ -501,7 +501,7 @@ static const RegisterHandler<&sendBattleMemberRanking> sendBattleMemberRankingHa
 
 // The debug command "camps 90" raises the progress at each camp to 90 percent, as if the player had achieved it.
 static void runCampsDebugCommand(Context& context, const std::string& name, int percent, bool& isHandled) {
-    if (name != "camps" || !teamBattleRefusal(context).empty()) return;
+    if (name != "camps" || !teamBattleRefusalReason(context).empty()) return;
     isHandled = true;
     const std::string& id = context.player->id;
     const int battle = joinCurrentBattle(context, id).battle;

@@ -18,7 +18,7 @@ struct GuildBattle {
     int difficulty = 1;
     int power = 0, rank = 0;        // medians of the members' hero power and rank when the battle began
     std::vector<int> percents;      // progress at each camp, up to 100
-    std::vector<int> byNeighbours;  // the part of this progress that residents achieved
+    std::vector<int> byNeighbours;  // the part of this progress that residents (simulated players) achieved
     int damage = 0;                 // the best result of one fight at the castle
     FIELDS(GuildBattle, id, began, difficulty, power, rank, percents, byNeighbours, damage)
 
@@ -53,7 +53,7 @@ const CampBook& joinCurrentBattle(Context& context, const std::string& playerId)
 // Returns the battle in which the player takes part, even if they have left the guild, or null if it is over.
 const GuildBattle* joinedBattle(Context& context, const std::string& playerId);
 // Returns why the requesting player can't open the battle's map, in English, or an empty text if they can.
-std::string teamBattleRefusal(Context& context);
+std::string teamBattleRefusalReason(Context& context);
 bool isTeamBattleRunning(Context& context);
 // Returns what the client shows of a camp or the castle: the heroes who defend it, their power, and the progress.
 GuildTeamBattleLevel battleSpotData(Context& context, const GuildBattle& battle, int spot);

@@ -66,7 +66,7 @@ struct LastLogins {
 // request with a later `sentAt`, and gets a new token.
 static std::string reuseOrCreateToken(Context& context, const std::string& id) {
     constexpr int64_t longestDelay = 30'000;
-    auto& logins = context.world.temporaryData<LastLogins>().byPlayer;
+    auto& logins = context.serverState.temporaryData<LastLogins>().byPlayer;
     std::erase_if(logins, [&](const auto& one) { return context.now - one.second.at > longestDelay; });
     LastLogins::Login& last = logins[id];
     const bool isRepeated = last.request == context.requestHash && context.sentAt <= last.sentAt &&

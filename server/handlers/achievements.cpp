@@ -58,7 +58,7 @@ static int progressFromRecords(Context& context, const Player& player, Goal goal
     return goal == Goal::HeroesOwned ? heroes : highest;
 }
 
-// Updates the chain's progress. Returns its first stage whose reward isn't collected yet, or else the last stage.
+// Updates the chain of achievements with this target. Returns the first stage without a collected reward, or the last.
 static AchievementItem updateCurrentStage(Context& context, const Player& player, AchieveBook& book, int target,
                                           Goal goal) {
     const auto number = [&](int achievementId, const char* column) {
@@ -146,7 +146,7 @@ static const RegisterHandler<&collectAchievementReward> collectAchievementReward
 
 static constexpr int levelPackageId = 30013;  // row of the shop's table
 
-static std::string levelPackageRefusal(Context& context, const Player& player, int shopId) {
+static std::string levelPackageRefusalReason(Context& context, const Player& player, int shopId) {
     return context.readBook<AchieveBook>(player.id).hasLevelGifts ? "You have bought this already" : "";
 }
 
@@ -155,7 +155,8 @@ static Reward deliverLevelPackage(Context& context, Player& player, int shopId) 
     pushAchievements(context, player);
     return giveReward(context, player, itemsInShopRow(context, shopId));
 }
-static const RegisterProduct<E_ShopType::BASE_LEVEL> levelPackageProduct{{&levelPackageRefusal, &deliverLevelPackage}};
+static const RegisterProduct<E_ShopType::BASE_LEVEL> levelPackageProduct{
+    {&levelPackageRefusalReason, &deliverLevelPackage}};
 
 static void fillLevelPackageOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     const auto number = [&](const char* column) {

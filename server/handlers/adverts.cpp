@@ -22,7 +22,7 @@ struct AdvertBook {
 };
 }  // namespace
 
-static AdvertBook& updateAdvertBook(Context& context, const std::string& playerId) {
+static AdvertBook& advertBookForToday(Context& context, const std::string& playerId) {
     AdvertBook& book = context.editBook<AdvertBook>(playerId);
     if (context.advanceToToday(book.day)) book.views.clear();
     book.views.resize(advertTypeCount + 1);
@@ -31,7 +31,7 @@ static AdvertBook& updateAdvertBook(Context& context, const std::string& playerI
 
 int advertsLeft(Context& context, const std::string& playerId, EAdType type) {
     // Each type has a daily limit, and so have all types together.
-    const std::vector<int>& views = updateAdvertBook(context, playerId).views;
+    const std::vector<int>& views = advertBookForToday(context, playerId).views;
     const int typeNumber = static_cast<int>(type);
     const int left = context.tables.number("adverts", typeNumber, "views") - views[static_cast<size_t>(typeNumber)];
     const int leftOfAllTypes =
@@ -40,7 +40,7 @@ int advertsLeft(Context& context, const std::string& playerId, EAdType type) {
 }
 
 static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
-    AdvertBook& book = updateAdvertBook(context, context.player->id);
+    AdvertBook& book = advertBookForToday(context, context.player->id);
     const bool isValidType = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
     if (!isValidType || advertsLeft(context, context.player->id, request.adType) == 0) {
         context.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more adverts today").adType = request.adType;
@@ -55,7 +55,7 @@ static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
 static const RegisterHandler<&startAdvert> startAdvertHandler;
 
 static void endAdvert(Context& context, const CG_Ad_End_Rqst& request) {
-    AdvertBook& book = updateAdvertBook(context, context.player->id);
+    AdvertBook& book = advertBookForToday(context, context.player->id);
     // Some clients send no id, so check the type as well.
     const bool isRunning = book.open != 0 && book.openType == request.adType &&
                            (request.adId.empty() || request.adId == std::to_string(book.open));

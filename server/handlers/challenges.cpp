@@ -39,7 +39,7 @@ static const ChallengeParameters& challengeParameters(EChallengeType type) {
 
 // ---- Data for the client
 
-static ChallengeBook& updateChallengeBook(Context& context) {
+static ChallengeBook& challengeBookForToday(Context& context) {
     ChallengeBook& book = context.editBook<ChallengeBook>();
     if (context.advanceToToday(book.day)) book.commonRuns = book.finalRuns = 0;
     return book;
@@ -50,7 +50,7 @@ static int& todaysRunCount(ChallengeBook& book, EChallengeType type) {
 }
 
 static Challenge challengeForClient(Context& context, EChallengeType type) {
-    ChallengeBook& book = updateChallengeBook(context);
+    ChallengeBook& book = challengeBookForToday(context);
     Challenge record{.opening = 1, .challengeType = type, .challengeCount = todaysRunCount(book, type)};
     if (book.type != type) return record;
     record.challengeState = book.state;
@@ -137,7 +137,7 @@ static void startChallenge(Context& context, const CG_Activity_ChallengeStart_Rq
     const EChallengeType type = request.challengeType;
     if (type != EChallengeType::Common && type != EChallengeType::Final)
         return refuse(EServerError::Refused, "There is no such challenge");
-    ChallengeBook& book = updateChallengeBook(context);
+    ChallengeBook& book = challengeBookForToday(context);
     if (book.state != EChallengeState::NoChallenge)
         return refuse(EServerError::Refused, "Finish your other challenge first");
     const ChallengeParameters& parameters = challengeParameters(type);

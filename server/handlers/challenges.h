@@ -12,7 +12,7 @@ struct ChallengeBook {
     EChallengeType type = EChallengeType::None;
     EChallengeState state = EChallengeState::NoChallenge;
     int wins = 0, losses = 0;
-    int day = 0, commonRuns = 0, finalRuns = 0;  // runs begun on `day`
+    int day = 0, commonRuns = 0, finalRuns = 0;  // runs started on `day`
     FIELDS(ChallengeBook, type, state, wins, losses, day, commonRuns, finalRuns)
 
     bool isRunning() const { return state == EChallengeState::InChallenge; }

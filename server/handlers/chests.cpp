@@ -55,7 +55,7 @@ int secondsToUnlock(Context& context, const std::string& playerId, int chestId) 
                                                               : Parameter{woodenChestMinutesParameter + material});
     const bool isFast = context.readBook<ChestBook>(playerId).fastUntil > context.seconds();
     const int seconds = minutes * 60 * (isFast ? 100 - context.tables.parameter(percentFasterAfterNewRank) : 100) / 100;
-    return seconds - seconds * talentValue(context, playerId, TalentEffect::ChestSpeed) / 100;
+    return seconds - seconds * totalTalentEffect(context, playerId, TalentEffect::ChestSpeed) / 100;
 }
 
 int keysToOpen(Context& context, int chestId) {

@@ -38,7 +38,7 @@ bool addChest(Context& context, const Player& player, int chestId);
 // Returns how long this chest takes to unlock for this player, with their talents and bonuses.
 int secondsToUnlock(Context& context, const std::string& playerId, int chestId);
 int keysToOpen(Context& context, int chestId);
-// Returns the price for skipping a waiting time. It rises with every ten minutes begun.
+// Returns how many gems it costs to skip a waiting time. The price is per ten minutes, rounded up.
 int gemsToSkipWait(Context& context, int seconds);
 std::vector<ChestListItem> chestsForClient(Context& context, const ChestBook& book);
 void sendChests(Context& context);

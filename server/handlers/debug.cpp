@@ -44,12 +44,12 @@ static void runTimeCommand(Context& context, const std::string& name, int second
     if (name != "time" || seconds < 0) return;
     isHandled = true;
     context.editBook<ClockBook>("clock").ahead += seconds;
-    context.world.clockOffset += 1000LL * seconds;
+    context.serverState.clockOffset += 1000LL * seconds;
 }
 static const DebugCommand runTimeCommandHook{&runTimeCommand};
 
 static void restoreClockOffset(Context& context) {
-    context.world.clockOffset = 1000LL * context.readBook<ClockBook>("clock").ahead;
+    context.serverState.clockOffset = 1000LL * context.readBook<ClockBook>("clock").ahead;
 }
 static const AtServerStart restoreClockOffsetHook{&restoreClockOffset, -10};
 

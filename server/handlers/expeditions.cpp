@@ -81,7 +81,7 @@ static int drawExpedition(Context& context, const ErrandBook& book) {
         kind.chances.push_back(context.tables.number(expeditionTable, id, "refreshWeight"));
     }
     const auto draw = [&](const std::vector<int>& chances) {
-        return std::discrete_distribution<size_t>(chances.begin(), chances.end())(context.world.random);
+        return std::discrete_distribution<size_t>(chances.begin(), chances.end())(context.serverState.random);
     };
     std::vector<const Kind*> kinds;
     std::vector<int> chances;
@@ -112,7 +112,7 @@ static void renewExpeditionsIfDue(Context& context, ErrandBook& book) {
 }
 
 static int withExpeditionTalents(Context& context, const Player& player, int value, TalentEffect effect) {
-    const int percent = talentValue(context, player.id, effect);
+    const int percent = totalTalentEffect(context, player.id, effect);
     return value * (effect == TalentEffect::RicherExpeditions ? 100 + percent : 100 - percent) / 100;
 }
 static int expeditionRewardCount(Context& context, const Player& player, const Expedition& expedition) {
@@ -239,8 +239,8 @@ static bool canLendHero(Context& context, const std::string& memberId, int heroI
 
 // Returns why this team can't be sent, or an empty text if it can. `sentHeroes` contains the heroes of the request's
 // earlier teams. This function adds the heroes of this team.
-static std::string_view teamRefusal(Context& context, const Expedition& expedition, const ExpeditionDispatch& team,
-                                    std::set<int>& sentHeroes) {
+static std::string_view teamRefusalReason(Context& context, const Expedition& expedition,
+                                          const ExpeditionDispatch& team, std::set<int>& sentHeroes) {
     const std::string& id = context.player->id;
     const std::vector<int>& fighters = context.readBook<HeroBook>(id).team;
     std::set<int> colours;
@@ -267,8 +267,8 @@ static std::string_view teamRefusal(Context& context, const Expedition& expediti
 }
 
 // Returns why the request is refused, or an empty text. If one team can't be sent, none is.
-static std::string_view expeditionStartRefusal(Context& context, const ErrandBook& book,
-                                               const CG_Expedition_Dispatch_Rqst& request) {
+static std::string_view expeditionStartRefusalReason(Context& context, const ErrandBook& book,
+                                                     const CG_Expedition_Dispatch_Rqst& request) {
     std::set<int> heroes, indices;
     int helpers = 0;
     // The list may have changed since the client received it.
@@ -278,7 +278,8 @@ static std::string_view expeditionStartRefusal(Context& context, const ErrandBoo
         isUpToDate = isUpToDate && team.taskIndex >= 0 && index < book.errands.size() &&
                      book.errands[index].isUnsent() && indices.insert(team.taskIndex).second;
         if (!isUpToDate) return "There are other errands by now";
-        if (const std::string_view reason = teamRefusal(context, book.errands[index], team, heroes); !reason.empty())
+        if (const std::string_view reason = teamRefusalReason(context, book.errands[index], team, heroes);
+            !reason.empty())
             return reason;
         helpers += team.helperHeroId != 0;
     }
@@ -290,7 +291,7 @@ static std::string_view expeditionStartRefusal(Context& context, const ErrandBoo
 static void startExpeditions(Context& context, const CG_Expedition_Dispatch_Rqst& request) {
     using Reply = GC_Expedition_Dispatch_Rspd;
     ErrandBook& book = updateExpeditions(context, *context.player);
-    if (const std::string_view reason = expeditionStartRefusal(context, book, request); !reason.empty()) {
+    if (const std::string_view reason = expeditionStartRefusalReason(context, book, request); !reason.empty()) {
         context.refuse<Reply>(EServerError::Refused, reason);
         return;
     }

@@ -4,7 +4,7 @@
 #include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
-// Requests during a fight: loading the board, receiving events, playing lines, sending emotes and giving up.
+// Requests during a fight: loading the board, receiving events, drawing lines, sending emotes and giving up.
 namespace server {
 
 static constexpr Parameter roundsBeforeGivingUp{50015};
@@ -28,12 +28,12 @@ static void refuseFightRequest(Context& context) {
 
 static FightUser fightUserOf(Context& context, const Room& room, int seat) {
     const Seat& player = room.seats[seat];
-    return {.userId = player.fighter.userId,
+    return {.userId = player.participant.userId,
             .nickName = player.nickName,
             .head = player.head,
             .hp = room.fight->baseHp(seat),
             .maxHp = room.fight->baseMaxHp(seat),
-            .activePassport = hasSeasonPass(context, player.fighter.userId),
+            .activePassport = hasSeasonPass(context, player.participant.userId),
             .heroList = room.fight->heroes(seat),
             .headFrame = player.headFrame};
 }
@@ -60,7 +60,7 @@ static void sendBoard(Context& context, const CG_Fight_Data_Rqst& request) {
     if (!room) room = findOrStartOpeningFight(context);
     if (!room) {
         // The client leaves this fight without requesting its result, so pay all rewards now.
-        payRewardsOfAllFights(context);
+        payUnpaidRewardsOfPlayer(context);
         return refuseFightRequest<GC_Fight_Data_Rspd>(context);
     }
     if (room->state == RoomState::Cancelled) return replyRivalNeverCame<GC_Fight_Data_Rspd>(context);
@@ -85,7 +85,7 @@ static void fillRivalsEmote(const Room& room, int seat, int lastChatId, GC_Fight
     const Seat &mine = room.seats[seat], &rival = room.seats[1 - seat];
     reply.chatId = std::max({lastChatId, mine.chatId, rival.chatId});
     if (rival.chatId <= lastChatId) return;
-    reply.chatUserId = rival.fighter.userId;
+    reply.chatUserId = rival.participant.userId;
     reply.emoji = rival.emoji;
 }
 

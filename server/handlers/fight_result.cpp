@@ -35,7 +35,7 @@ struct FightBook {
 };
 }  // namespace
 
-static FightBook& updateFightBook(Context& context, const std::string& playerId) {
+static FightBook& fightBookForToday(Context& context, const std::string& playerId) {
     FightBook& book = context.editBook<FightBook>(playerId);
     if (context.advanceToToday(book.day)) book.rewards = book.bought = 0;
     return book;
@@ -46,7 +46,7 @@ static int maxRewardedWins(Context& context) {
 }
 
 static void fillRewardedWinCount(Context& context, GC_User_Data_Rspd& data) {
-    data.fightRewardCount = updateFightBook(context, context.player->id).rewards;
+    data.fightRewardCount = fightBookForToday(context, context.player->id).rewards;
     data.fightRewardCountLimit = maxRewardedWins(context);
     data.adFightRewardCount = advertsLeft(context, context.player->id, EAdType::FightReward);
 }
@@ -100,7 +100,7 @@ static int payWinRunes(Context& context, Player& player, int multiplier, GC_Figh
                    {Amount::SpriteRed, &RuneData::spriteRed, result.spriteRed},
                    {Amount::SpriteBlue, &RuneData::spriteBlue, result.spriteBlue},
                    {Amount::SpriteYellow, &RuneData::spriteYellow, result.spriteYellow}};
-    const auto& colour = colours[context.world.random() % std::size(colours)];
+    const auto& colour = colours[context.serverState.random() % std::size(colours)];
     const int won = (context.tables.parameter(runesPerWin) + player.rank - 1) * multiplier;
     const int fromTalents = talentBonus(context, player.id, TalentEffect::FightRunes, won);
     // Runes above the player's limit are lost. This limit applies only to runes from fights.
@@ -127,7 +127,8 @@ static int gemsToOpenChestNow(Context& context, const std::string& playerId, int
     return gemsToSkipWait(context, std::max(secondsToUnlock(context, playerId, chestId), 1));
 }
 
-static void makeFightOffer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type, int gems) {
+static void offerCupOrRankProtection(FightBook& book, GC_Fight_Result_Rspd& result, ECupRankProtectType type,
+                                     int gems) {
     book.offer = result.cupRankProtect.cupRankProtectType = type;
     book.offerGems = result.cupRankProtect.gem = gems;
 }
@@ -135,15 +136,15 @@ static void makeFightOffer(FightBook& book, GC_Fight_Result_Rspd& result, ECupRa
 // Returns whether a talent turns the chest into a golden one. The chance is such that golden chests become
 // `percentMore` percent more frequent.
 static bool isChestGoldenByTalent(Context& context, const Player& player) {
-    const int percentMore = talentValue(context, player.id, TalentEffect::GoldenChests);
+    const int percentMore = totalTalentEffect(context, player.id, TalentEffect::GoldenChests);
     const int golden = context.tables.parameter(goldenChestPercent);
-    return percentMore > 0 &&
-           static_cast<int>(context.world.random() % 10000) < golden * percentMore * 100 / std::max(100 - golden, 1);
+    return percentMore > 0 && static_cast<int>(context.serverState.random() % 10000) <
+                                  golden * percentMore * 100 / std::max(100 - golden, 1);
 }
 
 static void giveFightChest(Context& context, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
     const std::string chests = context.tables.text("rank_mobile", player.rank, "preview_chest");  // wood:iron:gold
-    int draw = static_cast<int>(context.world.random() % 100);
+    int draw = static_cast<int>(context.serverState.random() % 100);
     size_t material = 0;
     while (material < 2 &&
            draw >= context.tables.parameter(Parameter{woodenChestPercentParameter + static_cast<int>(material)}))
@@ -153,10 +154,10 @@ static void giveFightChest(Context& context, Player& player, FightBook& book, GC
     if (result.chestId == 0 || addChest(context, player, result.chestId)) return;
     book.offerChest = result.chestId;
     if (advertsLeft(context, player.id, EAdType::ChestFullOpen) > 0)
-        makeFightOffer(book, result, ECupRankProtectType::AdOpenChest, 0);
+        offerCupOrRankProtection(book, result, ECupRankProtectType::AdOpenChest, 0);
     else
-        makeFightOffer(book, result, ECupRankProtectType::GemOpenChest,
-                       gemsToOpenChestNow(context, player.id, result.chestId));
+        offerCupOrRankProtection(book, result, ECupRankProtectType::GemOpenChest,
+                                 gemsToOpenChestNow(context, player.id, result.chestId));
 }
 
 // If the rival has more cups, a win brings more and a loss costs less.
@@ -176,12 +177,12 @@ static void changeCupsAfterFight(Context& context, Player& player, FightBook& bo
     book.offerCups = -result.cup;
     const bool hasLostRank = player.rank < rank;
     if (advertsLeft(context, player.id, hasLostRank ? EAdType::AdRankProtect : EAdType::AdCupProtect) > 0)
-        makeFightOffer(book, result,
-                       hasLostRank ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
+        offerCupOrRankProtection(
+            book, result, hasLostRank ? ECupRankProtectType::AdRankProtect : ECupRankProtectType::AdCupProtect, 0);
     else if (book.bought < context.tables.parameter(maxBuyBacksPerDay))
-        makeFightOffer(book, result,
-                       hasLostRank ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
-                       context.tables.parameter(hasLostRank ? gemsForRank : gemsForCups));
+        offerCupOrRankProtection(book, result,
+                                 hasLostRank ? ECupRankProtectType::GemRankProtect : ECupRankProtectType::GemCupProtect,
+                                 context.tables.parameter(hasLostRank ? gemsForRank : gemsForCups));
 }
 
 static bool isRewardedWin(Context& context, const FightBook& book, const FightOutcome& fight) {
@@ -198,7 +199,7 @@ static void rewardWin(Context& context, Player& player, FightBook& book, GC_Figh
 
 static void payRankedFight(Context& context, Player& player, FightOutcome& fight) {
     GC_Fight_Result_Rspd& result = fight.result;
-    FightBook& book = updateFightBook(context, player.id);
+    FightBook& book = fightBookForToday(context, player.id);
     book.streak = result.isWin ? book.streak + 1 : 0;
     result.winCount = book.streak;
     if (isRewardedWin(context, book, fight)) rewardWin(context, player, book, result);
@@ -212,13 +213,13 @@ static void payRankedFight(Context& context, Player& player, FightOutcome& fight
 static const RegisterFightType<EMatchType::Fight> ranked{{.payReward = &payRankedFight}};
 
 static void payFreeBattle(Context& context, Player& player, FightOutcome& fight) {
-    FightBook& book = updateFightBook(context, player.id);
+    FightBook& book = fightBookForToday(context, player.id);
     if (isRewardedWin(context, book, fight)) rewardWin(context, player, book, fight.result);
 }
 static const RegisterFightType<EMatchType::FreeBattle> freeBattle{{.payReward = &payFreeBattle}};
 
 static void payFightRewards(Context& context, Player& player, FightOutcome& fight) {
-    FightBook& book = updateFightBook(context, player.id);
+    FightBook& book = fightBookForToday(context, player.id);
     // Give the player the keys that they haven't collected after the last fight. All other offers expire.
     if (book.keys > 0) context.change(player, Amount::ChestKey, book.keys);
     book.keys = book.gold = book.offerGems = book.offerCups = book.offerChest = 0;
@@ -238,12 +239,12 @@ struct OutcomeBook {
 
 static FighterSummary fighterSummary(const Room& room, int seat) {
     const Seat& player = room.seats[seat];
-    return {.userId = player.fighter.userId,
+    return {.userId = player.participant.userId,
             .nickName = player.nickName,
             .head = player.head,
             .headFrame = player.headFrame,
             .cup = player.cup,
-            .level = player.fighter.level,
+            .level = player.participant.level,
             .heroes = room.fight->heroes(seat)};
 }
 
@@ -285,7 +286,7 @@ bool storeOutcomes(Context& context, const Room& room) {
     constexpr size_t maxStored = 4;
     bool isNew = false;
     for (int seat = 0; seat < 2 && !room.isOpening; ++seat) {
-        const std::string& playerId = room.seats[seat].fighter.userId;
+        const std::string& playerId = room.seats[seat].participant.userId;
         if (room.seats[seat].isBot() || findOutcome(context, playerId, room.key)) continue;
         isNew = true;
         std::vector<FightOutcome>& fights = context.editBook<OutcomeBook>(playerId).fights;
@@ -309,15 +310,14 @@ void payUnpaidRewards(Context& context, const std::string& playerId, FightOutcom
     Player* player = context.findPlayer(playerId);
     if (!player || fight.type == EMatchType::Training) return;
     if (!fight.result.friendFight) payFightRewards(context, *player, fight);
-    AtFightPaid::run(context, {fight, *player});
+    AtFightRewarded::run(context, {fight, *player});
 }
 
-void payRewardsOfAllFights(Context& context) {
+void payUnpaidRewardsOfPlayer(Context& context) {
     for (FightOutcome& fight : context.editBook<OutcomeBook>().fights)
         payUnpaidRewards(context, context.player->id, fight);
 }
-// Pays the fights whose result the player hasn't seen.
-static const AtLogin payRewardsOfAllFightsHook{&payRewardsOfAllFights};
+static const AtLogin payUnpaidRewardsOfPlayerHook{&payUnpaidRewardsOfPlayer};
 
 static void sendFightResult(Context& context, const CG_Fight_Result_Rqst& request) {
     const std::string& id = context.player->id;
@@ -347,7 +347,7 @@ static void fulfilFightOffer(Context& context, FightBook& book) {
 }
 
 static void buyFightOffer(Context& context, const CG_Fight_Protect_Rqst& request) {
-    FightBook& book = updateFightBook(context, context.player->id);
+    FightBook& book = fightBookForToday(context, context.player->id);
     const ECupRankProtectType offer = request.cupRankProtectType;
     const bool costsGems = offer == ECupRankProtectType::GemCupProtect ||
                            offer == ECupRankProtectType::GemRankProtect || offer == ECupRankProtectType::GemOpenChest;
@@ -366,7 +366,7 @@ static void buyFightOffer(Context& context, const CG_Fight_Protect_Rqst& request
 static const RegisterHandler<&buyFightOffer> buyFightOfferHandler;
 
 static void giveFightAdvertReward(Context& context, EAdType type) {
-    FightBook& book = updateFightBook(context, context.player->id);
+    FightBook& book = fightBookForToday(context, context.player->id);
     if (type == EAdType::FightReward) context.change(Amount::Coin, std::exchange(book.gold, 0));
     const bool isOffered = (type == EAdType::AdCupProtect && book.offer == ECupRankProtectType::AdCupProtect) ||
                            (type == EAdType::AdRankProtect && book.offer == ECupRankProtectType::AdRankProtect) ||
@@ -376,7 +376,7 @@ static void giveFightAdvertReward(Context& context, EAdType type) {
 static const AtAdvertWatched giveFightAdvertRewardHook{&giveFightAdvertReward};
 
 static void collectChestKeys(Context& context, const CG_Fight_ChestKey_Rqst& request) {
-    context.change(Amount::ChestKey, std::exchange(updateFightBook(context, context.player->id).keys, 0));
+    context.change(Amount::ChestKey, std::exchange(fightBookForToday(context, context.player->id).keys, 0));
     GC_Fight_ChestKey_Rspd& reply = context.reply<GC_Fight_ChestKey_Rspd>();
     reply.keyCount = context.player->chestKeys;
     reply.keyOpening = 1;
@@ -385,7 +385,7 @@ static const RegisterHandler<&collectChestKeys> collectChestKeysHandler;
 
 static void sendRewardedWinCount(Context& context, const CG_Fight_RewardCount_Rqst& request) {
     GC_Fight_RewardCount_Rspd& reply = context.reply<GC_Fight_RewardCount_Rspd>();
-    reply.fightRewardCount = updateFightBook(context, context.player->id).rewards;
+    reply.fightRewardCount = fightBookForToday(context, context.player->id).rewards;
     reply.fightRewardCountLimit = maxRewardedWins(context);
     reply.fightRewardRemainTime = context.secondsToNextDay();
 }

@@ -97,7 +97,7 @@ static std::string findOrCreateInvitationCode(Context& context) {
     while (book.code.empty()) {
         constexpr char letters[] = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";  // without I, O, 0 and 1, which look alike
         std::string code;
-        for (int i = 0; i < 8; ++i) code += letters[context.world.random() % 32];
+        for (int i = 0; i < 8; ++i) code += letters[context.serverState.random() % 32];
         if (!context.readBook<CodeBook>("invitation " + code).player.empty()) continue;
         context.editBook<CodeBook>("invitation " + code).player = context.player->id;
         book.code = code;
@@ -238,11 +238,11 @@ static void startFriendlyFight(Context& context, const std::string& owner, const
     }
 }
 
-// Residents reject every tenth invitation or so.
+// Residents (simulated players) reject about one invitation in ten.
 static void answerInvitationAsResident(Context& context, const std::string& playerId) {
     const FriendBook book = context.readBook<FriendBook>(playerId);
     if (!isResident(book.partner) || !book.isOwner) return;
-    if (context.world.random() % 10 != 0) return startFriendlyFight(context, playerId, book.partner, book.type);
+    if (context.serverState.random() % 10 != 0) return startFriendlyFight(context, playerId, book.partner, book.type);
     endInvitation(context, playerId);
     addInvitationEvent(context, playerId, EFriendEvent::FightReject, book.partner, book.type);
 }
@@ -267,7 +267,8 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
     }
     createInvitation(context, self, request.userId, request.matchType);
     if (isResident(request.userId))
-        context.schedule(residentAnswerJob, context.seconds() + 3 + static_cast<int>(context.world.random() % 6), self);
+        context.schedule(residentAnswerJob, context.seconds() + 3 + static_cast<int>(context.serverState.random() % 6),
+                         self);
     context.reply<GC_Friend_FightRequest_Rspd>();
 }
 static const RegisterHandler<&inviteToFriendlyFight> inviteToFriendlyFightHandler;
@@ -299,7 +300,8 @@ static void acceptInvitation(Context& context, const CG_Friend_FightAccept_Rqst&
 static const RegisterHandler<&acceptInvitation> acceptInvitationHandler;
 
 template <class Reply>
-static void closeInvitation(Context& context, const std::string& partner, bool isOwner, EFriendEvent partnersEvent) {
+static void endInvitationForBoth(Context& context, const std::string& partner, bool isOwner,
+                                 EFriendEvent partnersEvent) {
     const auto open = findOpenInvitation(context, partner, isOwner);
     if (!open) {
         context.refuse<Reply>(EServerError::Refused, "This invitation is over");
@@ -311,10 +313,10 @@ static void closeInvitation(Context& context, const std::string& partner, bool i
     context.reply<Reply>();
 }
 static void rejectInvitation(Context& context, const CG_Friend_FightReject_Rqst& request) {
-    closeInvitation<GC_Friend_FightReject_Rspd>(context, request.userId, false, EFriendEvent::FightReject);
+    endInvitationForBoth<GC_Friend_FightReject_Rspd>(context, request.userId, false, EFriendEvent::FightReject);
 }
 static void cancelInvitation(Context& context, const CG_Friend_FightCancel_Rqst& request) {
-    closeInvitation<GC_Friend_FightCancel_Rspd>(context, request.userId, true, EFriendEvent::None);
+    endInvitationForBoth<GC_Friend_FightCancel_Rspd>(context, request.userId, true, EFriendEvent::None);
 }
 static const RegisterHandler<&rejectInvitation> rejectInvitationHandler;
 static const RegisterHandler<&cancelInvitation> cancelInvitationHandler;

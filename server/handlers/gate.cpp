@@ -9,17 +9,17 @@
 namespace server {
 
 // Returns the URL from which clients download updates. The options can name another server for them.
-static std::string resourceUrl(const World& world) {
-    const std::string& resources = world.options.resources;
-    if (!resources.starts_with("http://") && !resources.starts_with("https://")) return world.url + "/res/";
+static std::string resourceUrl(const ServerState& serverState) {
+    const std::string& resources = serverState.options.resources;
+    if (!resources.starts_with("http://") && !resources.starts_with("https://")) return serverState.url + "/res/";
     return resources.ends_with('/') ? resources : resources + "/";
 }
 
 static void sendServerInfo(Context& context, const CG_Gate_Rqst& request) {
     GC_Gate_Rspd& reply = context.reply<GC_Gate_Rspd>();
-    reply.gameUrl = context.world.url + "/game";
-    reply.resUrl = resourceUrl(context.world);
-    reply.privatePolicyUrl = context.world.url + "/PrivacyPolicy.html";
+    reply.gameUrl = context.serverState.url + "/game";
+    reply.resUrl = resourceUrl(context.serverState);
+    reply.privatePolicyUrl = context.serverState.url + "/PrivacyPolicy.html";
     reply.serverId = "1";
     reply.serverName = "This machine";
     reply.noticeAutoCloseTime = 60;
@@ -57,18 +57,18 @@ static const RegisterHandler<&logClientError, Access::Guests> logClientErrorHand
 
 // Returns whether the client has missed pushes, because the reply to a heartbeat was lost. `lastHeartbeat` is the
 // number of the last reply that it received.
-static bool hasMissedPushes(const World::Session& session, int lastHeartbeat) {
+static bool hasMissedPushes(const ServerState::Session& session, int lastHeartbeat) {
     const auto isUnconfirmed = [&](const auto& one) {
         return one->GetCMD() == GC_Heartbeat_Rspd::wCmd &&
                static_cast<const GC_Heartbeat_Rspd&>(*one).heartbeat > lastHeartbeat;
     };
-    return std::ranges::any_of(session.answered, [&](const World::Session::AnsweredRequest& earlier) {
+    return std::ranges::any_of(session.answered, [&](const ServerState::Session::AnsweredRequest& earlier) {
         return earlier.answers.size() > 1 && std::ranges::any_of(earlier.answers, isUnconfirmed);
     });
 }
 
 static void answerHeartbeat(Context& context, const CG_Heartbeat_Rqst& request) {
-    World::Session& session = context.world.sessions[context.player->id];
+    ServerState::Session& session = context.serverState.sessions[context.player->id];
     if (hasMissedPushes(session, request.heartbeat)) session.seenAt = 0;  // 0: send everything again, as at a login
     GC_Heartbeat_Rspd& reply = context.reply<GC_Heartbeat_Rspd>();
     reply.heartbeat = std::max(request.heartbeat, 0) % INT_MAX + 1;

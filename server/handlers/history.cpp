@@ -18,7 +18,7 @@ static std::vector<OneItem> heroesAsItems(const std::vector<OneHero>& heroes) {
     return team;
 }
 
-static FightHistoryItem historyItem(Context& context, const PaidFight& paid) {
+static FightHistoryItem historyItem(Context& context, const RewardedFight& paid) {
     const FightOutcome& fight = paid.fight;
     const GuildSummary own = guildOf(context, paid.player.id), rival = guildOf(context, fight.rival.userId);
     FightHistoryItem item;
@@ -45,13 +45,13 @@ static FightHistoryItem historyItem(Context& context, const PaidFight& paid) {
     return item;
 }
 
-static void addFightToHistory(Context& context, const PaidFight& paid) {
+static void addFightToHistory(Context& context, const RewardedFight& paid) {
     constexpr size_t most = 20;
     std::vector<FightHistoryItem>& fights = context.editBook<HistoryBook>(paid.player.id).fights;
     fights.insert(fights.begin(), historyItem(context, paid));
     if (fights.size() > most) fights.resize(most);
 }
-static const AtFightPaid addFightToHistoryHook{&addFightToHistory};
+static const AtFightRewarded addFightToHistoryHook{&addFightToHistory};
 
 static void sendFightHistory(Context& context, const CG_Fight_History_Rqst& request) {
     context.reply<GC_Fight_History_Rspd>().historyList = context.readBook<HistoryBook>(context.player->id).fights;

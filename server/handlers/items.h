@@ -40,9 +40,9 @@ enum class EItemId {
     GuildCoin = 18
 };
 
-// Gives the player an item or an amount, and sends them the new number. For chests, use giveReward().
+// Gives the player an item, or an amount such as gold, and sends them the new number. For chests, use giveReward().
 void giveItem(Context& context, Player& player, int itemId, int count, int reason = 0);
-// Takes items or an amount from the player. If they own too few, returns false and takes nothing.
+// Takes items, or an amount such as gold, from the player. If they own too few, returns false and takes nothing.
 bool takeItem(Context& context, Player& player, int itemId, int count);
 // Gives the player an item for some seconds. If they already have it for a limited time, extends this time. If they own
 // it permanently, does nothing.

@@ -36,7 +36,7 @@ static bool isReadOrClaimed(const OneMail& mail) {
 }
 
 // Deletes expired mails and their unclaimed gifts. Returns the mailbox.
-static MailBook& updateMailbox(Context& context, const std::string& playerId) {
+static MailBook& deleteExpiredMails(Context& context, const std::string& playerId) {
     MailBook& book = context.editBook<MailBook>(playerId);
     std::erase_if(book.mails, [&](const OneMail& mail) {
         const bool isExpired = mail.expireTime <= context.seconds();
@@ -107,7 +107,7 @@ void sendMail(Context& context, const std::string& playerId, const NewMail& cont
     if (!player || isResident(playerId)) return;
     std::vector<OneItem> gifts = itemsInRow(context, "letters", content.row);
     gifts.insert(gifts.end(), content.gifts.begin(), content.gifts.end());
-    for (OneItem& gift : gifts) gift.itemId = leagueChest(context, *player, gift.itemId);
+    for (OneItem& gift : gifts) gift.itemId = resolveLeagueChest(context, *player, gift.itemId);
     gifts = withAllowedCards(context, *player, gifts);
 
     OneMail mail;
@@ -120,7 +120,7 @@ void sendMail(Context& context, const std::string& playerId, const NewMail& cont
 
     // The client shows four gifts per mail. Send further gifts in more mails, with titles that end in "(2/3)".
     constexpr size_t maxGifts = 4;
-    MailBook& book = updateMailbox(context, playerId);
+    MailBook& book = deleteExpiredMails(context, playerId);
     const size_t mailCount = std::max<size_t>((gifts.size() + maxGifts - 1) / maxGifts, 1);
     for (size_t number = 1; number <= mailCount; ++number) {
         OneMail& one = book.mails.emplace_back(mail);
@@ -157,10 +157,10 @@ static const HeartbeatPart fillMailStatusPart{&fillMailStatus};
 // ---- Requests for the player's mails
 
 static void sendMailList(Context& context, const CG_Mail_List_Rqst& request) {
-    MailBook& book = updateMailbox(context, context.player->id);
+    MailBook& book = deleteExpiredMails(context, context.player->id);
     GC_Mail_List_Rspd& reply = context.reply<GC_Mail_List_Rspd>();
     reply.mailList = book.mails;
-    // Tell a client that shows mails which of them the server has deleted.
+    // If the client is already showing mails, also list those that the server has deleted.
     if (request.mailId > 0)
         for (const int id : book.gone) reply.mailList.push_back({.mailId = id, .mailStatus = EMailStatus::Deleted});
     book.gone.clear();
@@ -173,7 +173,7 @@ static OneMail* findMail(MailBook& book, int mailId) {
 }
 
 static void markMailRead(Context& context, const CG_Mail_Read_Rqst& request) {
-    OneMail* mail = findMail(updateMailbox(context, context.player->id), request.mailId);
+    OneMail* mail = findMail(deleteExpiredMails(context, context.player->id), request.mailId);
     if (!mail) {
         context.refuse<GC_Mail_Read_Rspd>(EServerError::Refused, "This letter is gone");
         return;
@@ -184,7 +184,7 @@ static void markMailRead(Context& context, const CG_Mail_Read_Rqst& request) {
 static const RegisterHandler<&markMailRead> markMailReadHandler;
 
 static void claimMailGifts(Context& context, const CG_Mail_Claimed_Rqst& request) {
-    MailBook& book = updateMailbox(context, context.player->id);
+    MailBook& book = deleteExpiredMails(context, context.player->id);
     if (request.mailId != 0 && !findMail(book, request.mailId)) {
         context.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
         return;
@@ -204,7 +204,7 @@ static void claimMailGifts(Context& context, const CG_Mail_Claimed_Rqst& request
 static const RegisterHandler<&claimMailGifts> claimMailGiftsHandler;
 
 static void deleteMail(Context& context, const CG_Mail_Delete_Rqst& request) {
-    MailBook& book = updateMailbox(context, context.player->id);
+    MailBook& book = deleteExpiredMails(context, context.player->id);
     const OneMail* mail = findMail(book, request.mailId);
     if (mail && mail->mailStatus == EMailStatus::Unclaimed) {
         context.refuse<GC_Mail_Delete_Rspd>(EServerError::Refused, "There is still something in this letter");

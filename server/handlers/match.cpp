@@ -30,7 +30,8 @@ struct UnlockedFightTypes {
 }  // namespace
 static void runEnterCommand(Context& context, const std::string& name, int type, bool& isHandled) {
     if (name != "enter") return;
-    context.world.temporaryData<UnlockedFightTypes>().kinds.emplace(context.player->id, static_cast<EMatchType>(type));
+    context.serverState.temporaryData<UnlockedFightTypes>().kinds.emplace(context.player->id,
+                                                                          static_cast<EMatchType>(type));
     isHandled = true;
 }
 static const DebugCommand runEnterCommandHook{&runEnterCommand};
@@ -40,7 +41,7 @@ static void removeSearches(Rooms& rooms, const std::string& playerId) {
 }
 
 // Ends the player's search. If they have an opponent but haven't loaded the board yet, cancels the fight, too.
-static void endSearch(Context& context) {
+static void endSearchAndUnjoinedFight(Context& context) {
     Rooms& rooms = allRooms(context);
     removeSearches(rooms, context.player->id);
     if (Room* room = rooms.findRunningRoom(context.player->id);
@@ -73,7 +74,7 @@ static std::string checkSearch(Context& context, FightSearch& search) {
     if (std::ranges::any_of(heroes, [&](int hero) { return isOnExpedition(context, context.player->id, hero); }))
         return "This hero is on an expedition";
     const bool isUnlocked =
-        context.world.temporaryData<UnlockedFightTypes>().kinds.contains({context.player->id, search.type});
+        context.serverState.temporaryData<UnlockedFightTypes>().kinds.contains({context.player->id, search.type});
     return isUnlocked ? "" : reason;
 }
 
@@ -96,7 +97,7 @@ static int64_t searchStartTime(Context& context) {
 
 static void startSearch(Context& context, const CG_Match_Register_Rqst& request) {
     FightSearch search{.playerId = context.player->id, .since = searchStartTime(context), .lastRequestAt = context.now};
-    endSearch(context);
+    endSearchAndUnjoinedFight(context);
     if (const Room* running = resumeFightOrCloseTraining(context)) {
         search.type = running->type;
         search.entry = running->seats[running->seatOf(context.player->id)].entry;
@@ -148,13 +149,13 @@ static void matchWithRivalOrBot(Context& context, FightSearch& search) {
     if (context.now - search.since >= botDelay) createRoom(context, search, nullptr).store(context);
 }
 
-static void fillMatchResult(Context& context, Room& room, GC_Match_Result_Rspd& reply) {
+static void fillFoundOpponent(Context& context, Room& room, GC_Match_Result_Rspd& reply) {
     const int seat = room.seatOf(context.player->id);
     room.seats[seat].seenAt = context.now;
     const Seat& rival = room.seats[1 - seat];
-    const GuildSummary guild = guildOf(context, rival.fighter.userId);
+    const GuildSummary guild = guildOf(context, rival.participant.userId);
     reply.matchResult = 1;
-    reply.matchUserId = rival.fighter.userId;
+    reply.matchUserId = rival.participant.userId;
     reply.roomKey = room.key;
     reply.matchUserNickName = rival.nickName;
     reply.matchUserHead = rival.head;
@@ -173,7 +174,7 @@ static void sendSearchResult(Context& context, const CG_Match_Result_Rqst& reque
     if (Room* invitedRoom = rooms.find(request.matchKey, context.player->id)) {
         GC_Match_Result_Rspd& reply = context.reply<GC_Match_Result_Rspd>();
         reply.matchResult = 1;
-        if (invitedRoom->isRunning()) fillMatchResult(context, *invitedRoom, reply);
+        if (invitedRoom->isRunning()) fillFoundOpponent(context, *invitedRoom, reply);
         return;
     }
     const auto search = std::ranges::find_if(rooms.searches, [&](const FightSearch& one) {
@@ -190,12 +191,12 @@ static void sendSearchResult(Context& context, const CG_Match_Result_Rqst& reque
     if (matchedRoom && matchedRoom->state == RoomState::Cancelled) search->roomKey.clear();
     if (search->roomKey.empty()) matchWithRivalOrBot(context, *search);
     GC_Match_Result_Rspd& reply = context.reply<GC_Match_Result_Rspd>();
-    if (Room* room = rooms.find(search->roomKey, context.player->id)) fillMatchResult(context, *room, reply);
+    if (Room* room = rooms.find(search->roomKey, context.player->id)) fillFoundOpponent(context, *room, reply);
 }
 static const RegisterHandler<&sendSearchResult> sendSearchResultHandler;
 
 static void cancelSearch(Context& context, const CG_Match_Cancel_Rqst& request) {
-    endSearch(context);
+    endSearchAndUnjoinedFight(context);
     context.reply<GC_Match_Cancel_Rspd>();
 }
 static const RegisterHandler<&cancelSearch> cancelSearchHandler;
@@ -213,7 +214,7 @@ bool isFightingOrSearching(Context& context, const std::string& playerId) {
     };
     // Residents (simulated players) have no client, so check who sits in the room instead of who is present.
     const auto isFight = [&](const auto& room) {
-        const auto isPlayersSeat = [&](const Seat& seat) { return seat.fighter.userId == playerId; };
+        const auto isPlayersSeat = [&](const Seat& seat) { return seat.participant.userId == playerId; };
         return room->isRunning() && !room->isOpening && !isAbandonedTraining(*room, context.now) &&
                std::ranges::any_of(room->seats, isPlayersSeat);
     };

@@ -85,7 +85,7 @@ static void fillFirstOffer(Context& context, GC_Activity_Data_Rspd& reply) {
 }
 static const ActivityPart fillFirstOfferPart{&fillFirstOffer};
 
-static std::string firstOfferRefusal(Context& context, const Player& player, int shopId) {
+static std::string firstOfferRefusalReason(Context& context, const Player& player, int shopId) {
     return context.readBook<OfferBook>(player.id).mornings > 0 ? "You have this one already" : "";
 }
 
@@ -94,7 +94,7 @@ static Reward deliverFirstOffer(Context& context, Player& player, int shopId) {
     return deliverPackage(context, player, shopId);
 }
 static const RegisterProduct<E_ShopType::FIRST_OFFER> firstOfferProduct{
-    {&firstOfferRefusal, &deliverFirstOffer, &itemsInPackage}};
+    {&firstOfferRefusalReason, &deliverFirstOffer, &itemsInPackage}};
 
 static void claimFirstOfferGift(Context& context, const CG_Activity_DayReward_Rqst& request) {
     OfferBook& book = context.editBook<OfferBook>();
@@ -129,7 +129,7 @@ static bool isPackageOnSale(Context& context, const std::string& playerId, const
     return one.until > context.seconds() && !isSoldOut(context, playerId, one.shopId);
 }
 
-static void fillRankPackages(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillRankPackageOffers(Context& context, GC_Activity_Data_Rspd& reply) {
     for (const OpenPackage& one : context.readBook<OfferBook>(context.player->id).packages) {
         if (!isPackageOnSale(context, context.player->id, one)) continue;
         LimitedPackage& offer = reply.limitedPackage.packageList.emplace_back();
@@ -142,15 +142,15 @@ static void fillRankPackages(Context& context, GC_Activity_Data_Rspd& reply) {
     }
     reply.limitedPackage.opening = !reply.limitedPackage.packageList.empty();
 }
-static const ActivityPart fillRankPackagesPart{&fillRankPackages};
+static const ActivityPart fillRankPackageOffersPart{&fillRankPackageOffers};
 
-static std::string rankPackageRefusal(Context& context, const Player& player, int shopId) {
+static std::string rankPackageRefusalReason(Context& context, const Player& player, int shopId) {
     const std::vector<OpenPackage>& open = context.readBook<OfferBook>(player.id).packages;
     const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
     return found != open.end() && isPackageOnSale(context, player.id, *found) ? "" : "This offer is over";
 }
 static const RegisterProduct<E_ShopType::LIMITED_PACKAGE> rankPackageProduct{
-    {&rankPackageRefusal, &deliverPackage, &itemsInPackage}};
+    {&rankPackageRefusalReason, &deliverPackage, &itemsInPackage}};
 
 // ---- Daily packages: on sale again the next day, or earlier for gems
 
@@ -174,16 +174,16 @@ static LimitedTimePackageList dailyPackageOffers(Context& context) {
     return list;
 }
 
-static void fillDailyPackages(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillDailyPackageOffers(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.limitedTimePackage = dailyPackageOffers(context);
 }
-static const ActivityPart fillDailyPackagesPart{&fillDailyPackages};
+static const ActivityPart fillDailyPackageOffersPart{&fillDailyPackageOffers};
 
-static std::string dailyPackageRefusal(Context& context, const Player& player, int shopId) {
+static std::string dailyPackageRefusalReason(Context& context, const Player& player, int shopId) {
     return isSoldOut(context, player.id, shopId) ? "You have had all of these today" : "";
 }
 static const RegisterProduct<E_ShopType::DAILY_LIMIT_GIFT> dailyPackageProduct{
-    {&dailyPackageRefusal, &deliverPackage, &itemsInPackage}};
+    {&dailyPackageRefusalReason, &deliverPackage, &itemsInPackage}};
 
 static void resetDailyPackages(Context& context, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
     using Reply = GC_Activity_LimitedTimePackageReset_Rspd;
@@ -204,14 +204,14 @@ static const RegisterHandler<&resetDailyPackages> resetDailyPackagesHandler;
 
 // ---- Weekly packages, for gold or gems
 
-static OfferBook& updateOfferBook(Context& context) {
+static OfferBook& offerBookForThisWeek(Context& context) {
     OfferBook& book = context.editBook<OfferBook>();
     if (context.advanceToThisWeek(book.week)) book.boughtThisWeek.clear();
     return book;
 }
 
 static int timesBoughtThisWeek(Context& context, int packageId) {
-    return static_cast<int>(std::ranges::count(updateOfferBook(context).boughtThisWeek, packageId));
+    return static_cast<int>(std::ranges::count(offerBookForThisWeek(context).boughtThisWeek, packageId));
 }
 
 static GemPackageList weeklyPackageOffers(Context& context) {
@@ -236,10 +236,10 @@ static GemPackageList weeklyPackageOffers(Context& context) {
     return list;
 }
 
-static void fillWeeklyPackages(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillWeeklyPackageOffers(Context& context, GC_Activity_Data_Rspd& reply) {
     reply.gemPackageList = weeklyPackageOffers(context);
 }
-static const ActivityPart fillWeeklyPackagesPart{&fillWeeklyPackages};
+static const ActivityPart fillWeeklyPackageOffersPart{&fillWeeklyPackageOffers};
 
 static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_Rqst& request) {
     using Reply = GC_Activity_GemPackageBuy_Rspd;
@@ -254,7 +254,7 @@ static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_R
         context.tables.number(weeklyPackageTable, id, "currency") == static_cast<int>(E_CurrencyType::GOLD);
     if (!context.change(costsGold ? Amount::Coin : Amount::Gem, -context.tables.number(weeklyPackageTable, id, "cost")))
         return refuse(EServerError::TooPoor, costsGold ? "Not enough gold" : "Not enough gems");
-    updateOfferBook(context).boughtThisWeek.push_back(id);
+    offerBookForThisWeek(context).boughtThisWeek.push_back(id);
     Reply& reply = context.reply<Reply>();
     const Reward goods = giveReward(context, *context.player, itemsInRow(context, weeklyPackageTable, id));
     reply.chestId = goods.chestId;
@@ -376,7 +376,7 @@ static bool isHeroUpgradeOnSale(Context& context, const Player& player, const He
            !isSoldOut(context, player.id, upgrade.shopId);
 }
 
-static void fillHeroUpgrades(Context& context, GC_Activity_Data_Rspd& reply) {
+static void fillHeroUpgradeOffers(Context& context, GC_Activity_Data_Rspd& reply) {
     const Player& player = *context.player;
     for (const HeroUpgrade& upgrade : heroUpgrades) {
         if (!isHeroUpgradeOnSale(context, player, upgrade)) continue;
@@ -395,7 +395,7 @@ static void fillHeroUpgrades(Context& context, GC_Activity_Data_Rspd& reply) {
     }
     reply.heroFlashUpgradePackageList.opening = !reply.heroFlashUpgradePackageList.packageList.empty();
 }
-static const ActivityPart fillHeroUpgradesPart{&fillHeroUpgrades};
+static const ActivityPart fillHeroUpgradeOffersPart{&fillHeroUpgradeOffers};
 
 static void chooseHeroToUpgrade(Context& context, const CG_Activity_SelectHero_Rqst& request) {
     const HeroUpgrade* upgrade = findHeroUpgrade(request.id);
@@ -412,7 +412,7 @@ static void chooseHeroToUpgrade(Context& context, const CG_Activity_SelectHero_R
 }
 static const RegisterHandler<&chooseHeroToUpgrade> chooseHeroToUpgradeHandler;
 
-static std::string heroUpgradeRefusal(Context& context, const Player& player, int shopId) {
+static std::string heroUpgradeRefusalReason(Context& context, const Player& player, int shopId) {
     const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
     const bool isPossible = upgrade && isHeroUpgradeOnSale(context, player, *upgrade) &&
                             !upgradableHeroes(context, player, *upgrade).empty();
@@ -435,6 +435,6 @@ static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {
     return {.items = {{heroId, 1}}};
 }
 static const RegisterProduct<E_ShopType::HERO_FLASH_UPGRAD> heroUpgradeProduct{
-    {&heroUpgradeRefusal, &deliverHeroUpgrade, &itemsInPackage}};
+    {&heroUpgradeRefusalReason, &deliverHeroUpgrade, &itemsInPackage}};
 
 }  // namespace server

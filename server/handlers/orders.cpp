@@ -111,7 +111,7 @@ int timeOfDeliveredOrder(Context& context, const std::string& playerId) {
 static std::string createOrderId(Context& context) {
     constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz";
     std::string id = std::to_string(context.lists.nextNumber("order")) + "-";
-    for (int i = 0; i < 8; ++i) id += letters[context.world.random() % 26];
+    for (int i = 0; i < 8; ++i) id += letters[context.serverState.random() % 26];
     return id;
 }
 
@@ -133,11 +133,11 @@ static bool canDeliverProduct(Context& context, int shopId) {
            std::ranges::all_of(goods, [&](const OneItem& one) { return canGiveReward(context, one.itemId); });
 }
 
-static std::string purchaseRefusal(Context& context, int shopId) {
+static std::string purchaseRefusalReason(Context& context, int shopId) {
     const Product* product = ProductEntry::find(shopTypeOf(context, shopId));
     const bool isForMoney = product && !context.tables.text(productTable, shopId, "google_id").empty() &&
                             canDeliverProduct(context, shopId);
-    return isForMoney ? product->refusal(context, *context.player, shopId) : "This isn't for sale";
+    return isForMoney ? product->refusalReason(context, *context.player, shopId) : "This isn't for sale";
 }
 
 static bool deliverPaidOrders(Context& context, const std::vector<Payment>& payments);
@@ -152,13 +152,13 @@ static void addOpenOrder(std::vector<std::string>& open, const std::string& id, 
 
 static void placeOrder(Context& context, const CG_Pay_Order_Rqst& request) {
     const std::string productId = context.tables.text(productTable, request.shopId, "google_id");
-    std::string why = purchaseRefusal(context, request.shopId);
+    std::string why = purchaseRefusalReason(context, request.shopId);
     const std::vector<Payment> payments = engine::StoreLedger(context.options.ledger).payments();
     // Deliver earlier paid orders for the same product first, so that the player doesn't pay twice by mistake.
     if (why.empty()) {
         std::vector<Payment> same = payments;
         std::erase_if(same, [&](const Payment& one) { return one.product != productId; });
-        if (deliverPaidOrders(context, same)) why = purchaseRefusal(context, request.shopId);
+        if (deliverPaidOrders(context, same)) why = purchaseRefusalReason(context, request.shopId);
     }
     if (!why.empty()) {
         pushActivities(context);
@@ -187,7 +187,8 @@ static const RegisterHandler<&placeOrder> placeOrderHandler;
 
 // ---- Delivering paid orders
 
-// Changes of amounts and items are sent after the receipt if it shows a chest, else before it.
+// Returns whether the push changes an amount or an item. The client gets such pushes after a receipt that shows a
+// chest, but before any other receipt.
 static bool isAmountOrItemChange(const std::unique_ptr<HttpMsgRspdBase>& push) {
     const int command = push->GetCMD();
     return command == GC_User_DataChange_Rspd::wCmd || command == GC_Item_Change_Rspd::wCmd ||
@@ -208,7 +209,7 @@ static std::unique_ptr<HttpMsgRspdBase> makeReceipt(const std::string& id, const
 static void deliverOrder(Context& context, const std::string& id, const Payment& payment) {
     OrderBook& order = context.editBook<OrderBook>(orderBookName(id));
     Player* payer = context.findPlayer(order.player);
-    if (!payer) throw std::runtime_error("nobody has made order " + id);
+    if (!payer) throw std::runtime_error("the player of order " + id + " doesn't exist");
     PayerBook& book = context.editBook<PayerBook>(payer->id);
     std::erase(book.open, id);
     book.orderedAt = order.created;
@@ -243,7 +244,7 @@ struct LoggedOrders {
 // Returns whether a paid order can't be delivered yet because the tables lack some item. Logs this once.
 static bool isDeliveryBlocked(Context& context, const std::string& id, const OrderBook& order) {
     if (canDeliverProduct(context, order.shopId)) return false;
-    if (context.world.temporaryData<LoggedOrders>().ids.insert(id).second)
+    if (context.serverState.temporaryData<LoggedOrders>().ids.insert(id).second)
         context.log("order " + id + " is paid, and waits until the tables have " + std::to_string(order.shopId) +
                     " of the shop again, with all that is in it");
     return true;

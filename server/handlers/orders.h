@@ -17,13 +17,13 @@ inline std::vector<OneItem> itemsInPackage(Context& context, int shopId) {
 
 // A product that is sold for real money. Each feature registers its products by their type in the shop's table:
 //
-//     static std::string refusal(Context& context, const Player& player, int shopId) { ... }
+//     static std::string refusalReason(Context& context, const Player& player, int shopId) { ... }
 //     static Reward deliver(Context& context, Player& player, int shopId) { ... }
-//     static const RegisterProduct<E_ShopType::MAZE_PASS> pass{{&refusal, &deliver, &itemsInPackage}};
+//     static const RegisterProduct<E_ShopType::MAZE_PASS> pass{{&refusalReason, &deliver, &itemsInPackage}};
 struct Product {
     // Returns why the player can't buy the product, or an empty text if they can. refusals.csv translates the reason.
     // This is only called before the payment: a paid product is always delivered.
-    std::string (*refusal)(Context& context, const Player& player, int shopId);
+    std::string (*refusalReason)(Context& context, const Player& player, int shopId);
     // Gives the product to the player, even if they are offline. Returns what the client shows. Must also send all
     // changes, except for the shop's catalogue and the activities: these are sent after each delivery.
     Reward (*deliver)(Context& context, Player& player, int shopId);

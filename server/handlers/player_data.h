@@ -50,8 +50,8 @@ inline std::vector<std::string> guildMembers(Context& context, const std::string
     return members;
 }
 
-// Runs when an expedition returns that used the hero of another guild member. Arguments: the id of this member, and the
-// expedition's number of stars.
+// Runs when an expedition with a hero borrowed from a guild member returns. Arguments: the id of the hero's owner, and
+// the expedition's number of stars.
 using AtGuildHelp = Hook<struct GuildHelp, Context&, const std::string&, int>;
 
 // Adds a feature's data to the profile that others see, such as the player's role in the guild.

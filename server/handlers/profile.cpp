@@ -47,8 +47,8 @@ static const PlayerDataPart fillProfilePart{&fillProfile};
 
 static void changePlayerName(Context& context, const CG_User_ChangeName_Rqst& request) {
     ProfileBook& book = context.editBook<ProfileBook>();
-    const int length = countVisibleCharacters(request.nickName);
-    if (length < 0) {
+    const std::optional<int> length = visibleLengthIfAllowed(request.nickName);
+    if (!length) {
         context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "Not everybody could read this name");
         return;
     }

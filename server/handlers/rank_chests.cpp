@@ -33,7 +33,7 @@ static void noteRequestOfNewRank(Context& context, Player& player) {
 }
 static const AtNewRank noteRequestOfNewRankHook{&noteRequestOfNewRank};
 
-static void openRankChestsAfterFight(Context& context, const PaidFight& paid) {
+static void openRankChestsAfterFight(Context& context, const RewardedFight& paid) {
     const bool isRequestingPlayer =
         context.player && context.player->id == paid.player.id && !context.requestHash.empty();
     if (!isRequestingPlayer || context.readBook<RankChestBook>(paid.player.id).request != context.requestHash) return;
@@ -43,7 +43,7 @@ static void openRankChestsAfterFight(Context& context, const PaidFight& paid) {
         reveal.itemList = openChest(context, paid.player, chest);
     });
 }
-static const AtFightPaid openRankChestsAfterFightHook{&openRankChestsAfterFight};
+static const AtFightRewarded openRankChestsAfterFightHook{&openRankChestsAfterFight};
 
 static void mailRankChests(Context& context) {
     constexpr int mailRow = 10;
@@ -52,7 +52,7 @@ static void mailRankChests(Context& context) {
                  {.row = mailRow, .values = {std::to_string(rank)}, .gifts = {{chest, 1}}});
     });
 }
-// Runs after payRewardsOfAllFights(), because unpaid fights may bring a rank.
+// Runs after payUnpaidRewardsOfPlayer(), because unpaid fights may bring a rank.
 static const AtLogin mailRankChestsHook{&mailRankChests, 1};
 
 }  // namespace server

@@ -33,11 +33,11 @@ static std::vector<int> allowedHeroes(Context& context, const Player& player, in
     return heroes;
 }
 
-int drawHero(Context& context, const Player& player, int quality, const std::vector<int>& others) {
+int pickRandomHero(Context& context, const Player& player, int quality, const std::vector<int>& others) {
     std::vector<int> heroes = allowedHeroes(context, player, quality);
     std::erase_if(heroes, [&](int hero) { return std::ranges::count(others, hero) > 0; });
-    if (heroes.empty()) return quality > 1 ? drawHero(context, player, quality - 1, others) : 0;
-    return heroes[context.world.random() % heroes.size()];
+    if (heroes.empty()) return quality > 1 ? pickRandomHero(context, player, quality - 1, others) : 0;
+    return heroes[context.serverState.random() % heroes.size()];
 }
 
 // Returns the quality, or the next lower one of which the player can already get a hero.
@@ -88,7 +88,7 @@ static void addDrawnCards(Context& context, const Player& player, int quality, i
     quality = allowedQuality(context, player, quality);
     std::vector<int> heroes = allowedHeroes(context, player, quality);
     if (heroes.empty() || count <= 0) return;
-    std::ranges::shuffle(heroes, context.world.random);
+    std::ranges::shuffle(heroes, context.serverState.random);
     if (prefersNewHeroes)
         std::ranges::stable_partition(heroes,
                                       [&](int hero) { return !context.readBook<ItemBook>(player.id).find(hero); });
@@ -137,7 +137,7 @@ static void addChestContent(Context& context, const Player& player, int chestId,
                             const std::vector<OneItem>& cards = {}) {
     const auto number = [&](const char* column) { return context.tables.number(chestTable, chestId, column); };
     const int minGold = number("gold_min"), maxGold = std::max(number("gold_max"), minGold);
-    const int gold = std::uniform_int_distribution(minGold, maxGold)(context.world.random);
+    const int gold = std::uniform_int_distribution(minGold, maxGold)(context.serverState.random);
     items[static_cast<int>(EItemId::Coin)] += gold + talentBonus(context, player.id, TalentEffect::ChestGold, gold);
     items[static_cast<int>(EItemId::Gem)] += number("gem");
     addRunes(number("stone"), items);
@@ -160,7 +160,8 @@ static std::vector<OneItem> giveItems(Context& context, Player& player, const It
         if (count <= 0) continue;
         // Skip items that the tables lack, so that the player still gets the others.
         if (!context.tables.hasRow("item_mobile", item)) {
-            context.log("nobody knows item " + std::to_string(item) + ", which " + player.id + " should have got");
+            context.log("player " + player.id + " didn't get item " + std::to_string(item) +
+                        ", because there is no such item");
             continue;
         }
         shown.push_back({item, count});
@@ -185,7 +186,7 @@ std::vector<OneItem> openChest(Context& context, Player& player, int chestId, co
     return giveItems(context, player, items, 0);
 }
 
-int leagueChest(Context& context, const Player& player, int chestId) {
+int resolveLeagueChest(Context& context, const Player& player, int chestId) {
     static constexpr int leagueChests[] = {10121, 10201, 10211, 10221};
     if (!std::ranges::count(leagueChests, chestId)) return chestId;
     return chestId + std::max(context.tables.number("rank_mobile", player.rank, "group"), 1) - 1;
@@ -197,7 +198,7 @@ Reward giveReward(Context& context, Player& player, const std::vector<OneItem>& 
     int opened = 0;
     for (const OneItem& one : goods) {
         if (one.count <= 0) continue;
-        const int chest = leagueChest(context, player, one.itemId);
+        const int chest = resolveLeagueChest(context, player, one.itemId);
         if (!context.tables.hasRow(chestTable, chest)) {
             addUnpackedItem(context, player, one.itemId, one.count, items);
             continue;

@@ -43,13 +43,13 @@ SpecialCardCounts countSpecialCards(Context& context, const Player& player, int 
 
 // Some chests in the tables stand for the chest of the player's league. Returns the id of this chest, or any other id
 // unchanged.
-int leagueChest(Context& context, const Player& player, int chestId);
+int resolveLeagueChest(Context& context, const Player& player, int chestId);
 // Draws cards of a few heroes of this quality.
 std::vector<OneItem> drawCards(Context& context, const Player& player, int quality, int count);
 // Draws a hero of this quality, except `others`. If there is none, draws one of a lower quality, or returns 0.
-int drawHero(Context& context, const Player& player, int quality, const std::vector<int>& others = {});
-// Gives the player the content of exactly this chest: call leagueChest() before, if needed. Returns the content, with
-// the rarest items last.
+int pickRandomHero(Context& context, const Player& player, int quality, const std::vector<int>& others = {});
+// Gives the player the content of exactly this chest: call resolveLeagueChest() before, if needed. Returns the content,
+// with the rarest items last.
 std::vector<OneItem> openChest(Context& context, Player& player, int chestId);
 // Gives the player these cards instead of drawing some.
 std::vector<OneItem> openChest(Context& context, Player& player, int chestId, const std::vector<OneItem>& cards);

@@ -101,7 +101,8 @@ static void upgradeRuneBox(Context& context, const CG_RuneBox_LevelUp_Rqst& requ
     if (!possible) return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The box can't do that now");
     if (!takeRunes(context, context.tables.parameter(runesToUpgrade)))
         return refuseWithRuneBox<Reply>(context, EServerError::TooPoor, "Not enough runes");
-    const bool isBest = static_cast<int>(context.world.random() % 100) < context.tables.parameter(bestUpgradeChance);
+    const bool isBest =
+        static_cast<int>(context.serverState.random() % 100) < context.tables.parameter(bestUpgradeChance);
     ++box.upgrades;
     box.material = isBest ? goldenMaterial : box.material + 1;
     box.chestId = chestForMaterial(context, box.material);

@@ -114,7 +114,7 @@ static void mailUnclaimedStepGifts(Context& context, const std::string& playerId
 
 // Returns the player's record for this season. In a new season, first mails the last season's unclaimed gifts. If the
 // clock was set back, the record stays.
-static PassBook& updatePassBook(Context& context, const std::string& playerId) {
+static PassBook& passBookForThisSeason(Context& context, const std::string& playerId) {
     PassBook& book = context.editBook<PassBook>(playerId);
     const int season = seasonBegin(context);
     if (book.season >= season) return book;
@@ -134,7 +134,7 @@ static const AskSeasonPass answerHasSeasonPassHook{&answerHasSeasonPass};
 // ---- What the client shows
 
 static ShopPassport seasonPassOffer(Context& context, const Player& player) {
-    const PassBook& book = updatePassBook(context, player.id);
+    const PassBook& book = passBookForThisSeason(context, player.id);
     const int number = seasonNumber(context, book.season);
     constexpr int iconCount = 4;
     ShopPassport pass;
@@ -162,14 +162,14 @@ static ShopPassport seasonPassOffer(Context& context, const Player& player) {
 }
 
 static void pushSeason(Context& context, const Player& player) {
-    const PassBook& book = updatePassBook(context, player.id);
+    const PassBook& book = passBookForThisSeason(context, player.id);
     GC_Season_Data_Rspd& reply = context.pushTo<GC_Season_Data_Rspd>(player.id);
     reply.passport = seasonPassOffer(context, player);
     for (const int step : passSteps(context)) {
         const bool isReached = isStepReached(context, book, step);
         const auto gift = [&](const char* item, const char* sum) {
             return withAllowedCards(context, player,
-                                    {leagueChest(context, player, numberFromSteps(context, step, item)),
+                                    {resolveLeagueChest(context, player, numberFromSteps(context, step, item)),
                                      numberFromSteps(context, step, sum)});
         };
         const OneItem freeGift = gift("free_item", "free_sum"), passGift = gift("pass_item", "pass_sum");
@@ -205,7 +205,7 @@ static const ShopPart fillSeasonPassOfferPart{&fillSeasonPassOffer};
 
 static void addSeasonWins(Context& context, Player& player, Goal goal, int amount) {
     if (goal != Goal::Win || isResident(player.id)) return;
-    updatePassBook(context, player.id).wins += amount;
+    passBookForThisSeason(context, player.id).wins += amount;
     pushSeason(context, player);
 }
 static const AtGoalProgress addSeasonWinsHook{&addSeasonWins};
@@ -213,7 +213,7 @@ static const AtGoalProgress addSeasonWinsHook{&addSeasonWins};
 // ---- Requests
 
 static void unlockStepForGems(Context& context, const CG_Season_Unlock_Rqst& request) {
-    PassBook& book = updatePassBook(context, context.player->id);
+    PassBook& book = passBookForThisSeason(context, context.player->id);
     const int next = firstLockedStep(context, book);
     if (next == 0 || request.id != next) {
         context.refuse<GC_Season_Unlock_Rspd>(EServerError::Refused, "This lantern can't be opened now");
@@ -228,7 +228,7 @@ static void unlockStepForGems(Context& context, const CG_Season_Unlock_Rqst& req
 }
 static const RegisterHandler<&unlockStepForGems> unlockStepForGemsHandler;
 
-static std::string_view stepGiftRefusal(Context& context, const PassBook& book, int step, bool isPassGift) {
+static std::string_view stepGiftRefusalReason(Context& context, const PassBook& book, int step, bool isPassGift) {
     if (!context.tables.hasRow("season", step) || !isStepReached(context, book, step))
         return "This one isn't yours yet";
     if (isPassGift && book.paid == 0) return "This comes with the season pass";
@@ -236,9 +236,9 @@ static std::string_view stepGiftRefusal(Context& context, const PassBook& book, 
 }
 
 static void claimStepGift(Context& context, const CG_Season_Reward_Rqst& request) {
-    PassBook& book = updatePassBook(context, context.player->id);
+    PassBook& book = passBookForThisSeason(context, context.player->id);
     const bool isPassGift = request.rewardVip == 1;
-    const std::string_view why = stepGiftRefusal(context, book, request.id, isPassGift);
+    const std::string_view why = stepGiftRefusalReason(context, book, request.id, isPassGift);
     GC_Season_Reward_Rspd& reply = why.empty() ? context.reply<GC_Season_Reward_Rspd>()
                                                : context.refuse<GC_Season_Reward_Rspd>(EServerError::Refused, why);
     reply.id = request.id;
@@ -256,19 +256,19 @@ static const RegisterHandler<&claimStepGift> claimStepGiftHandler;
 
 // ---- Sale of the pass
 
-static std::string seasonPassRefusal(Context& context, const Player& player, int shopId) {
+static std::string seasonPassRefusalReason(Context& context, const Player& player, int shopId) {
     if (player.rankMax < context.tables.parameter(passUnlockRank)) return "This isn't open for you yet";
-    return updatePassBook(context, player.id).paid > 0 ? "You have this one already" : "";
+    return passBookForThisSeason(context, player.id).paid > 0 ? "You have this one already" : "";
 }
 
 // A second pass counts for the next season. So does a pass that is paid after the end of the season.
 static Reward deliverSeasonPass(Context& context, Player& player, int shopId) {
-    ++updatePassBook(context, player.id).paid;
+    ++passBookForThisSeason(context, player.id).paid;
     pushSeason(context, player);
     return giveReward(context, player, itemsInPackage(context, shopId));
 }
 static const RegisterProduct<E_ShopType::MAZE_PASS> seasonPassProduct{
-    {&seasonPassRefusal, &deliverSeasonPass, &itemsInPackage}};
+    {&seasonPassRefusalReason, &deliverSeasonPass, &itemsInPackage}};
 
 // The debug command "season 12" adds 12 wins to the season.
 static void runSeasonCommand(Context& context, const std::string& name, int number, bool& isHandled) {

@@ -77,7 +77,7 @@ static E_CurrencyType currencyOf(Context& context, int shopId) {
 
 // ---- Gold
 
-static void fillGoldPacks(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillGoldPackOffers(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.coin.opening = 1;
     for (const int row : shopRowsOfType(context, E_ShopType::GOLD)) {
         ShopCoinItem& pack = shop.coin.coinList.emplace_back();
@@ -88,7 +88,7 @@ static void fillGoldPacks(Context& context, GC_Shop_Data_Rspd& shop) {
         pack.currencyValue = priceOf(context, row);
     }
 }
-static const ShopPart fillGoldPacksPart{&fillGoldPacks};
+static const ShopPart fillGoldPackOffersPart{&fillGoldPackOffers};
 
 static void buyGold(Context& context, const CG_Shop_Buy_Rqst& request) {
     if (!isShopRowOfType(context, request.shopId, E_ShopType::GOLD))
@@ -101,7 +101,7 @@ static const RegisterPurchaseHandler<E_ShopBuyType::GOLD> buyGoldHandler{&buyGol
 
 // ---- Chests
 
-static void fillShopChests(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillChestOffers(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.chest.opening = 1;
     for (const int row : shopRowsOfType(context, E_ShopType::CHEST)) {
         ShopChestItem& item = shop.chest.chestList.emplace_back();
@@ -121,7 +121,7 @@ static void fillShopChests(Context& context, GC_Shop_Data_Rspd& shop) {
         item.currencyValue = priceOf(context, row);
     }
 }
-static const ShopPart fillShopChestsPart{&fillShopChests};
+static const ShopPart fillChestOffersPart{&fillChestOffers};
 
 static void buyChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     const std::vector<int> all = shopRowsOfType(context, E_ShopType::CHEST);
@@ -145,7 +145,7 @@ static int gemBonusPercent(Context& context, const Player& player, int at) {
     return percent;
 }
 
-static void fillGemPacks(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillGemPackOffers(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.stone.opening = 1;
     const bool isBonus = gemBonusPercent(context, *context.player, context.seconds()) > 0;
     for (const int row : shopRowsOfType(context, E_ShopType::GEMS)) {
@@ -158,9 +158,9 @@ static void fillGemPacks(Context& context, GC_Shop_Data_Rspd& shop) {
         pack.isExtraGem = isBonus;
     }
 }
-static const ShopPart fillGemPacksPart{&fillGemPacks};
+static const ShopPart fillGemPackOffersPart{&fillGemPackOffers};
 
-static std::string noRefusal(Context&, const Player&, int) {
+static std::string neverRefused(Context&, const Player&, int) {
     return "";
 }
 
@@ -172,6 +172,6 @@ static Reward deliverGemPack(Context& context, Player& player, int shopId) {
     return giveReward(context, player, context.tables.number(shopTable, shopId, "item_id"),
                       gems + gems * percent / 100);
 }
-static const RegisterProduct<E_ShopType::GEMS> gemPackProduct{{&noRefusal, &deliverGemPack}};
+static const RegisterProduct<E_ShopType::GEMS> gemPackProduct{{&neverRefused, &deliverGemPack}};
 
 }  // namespace server

@@ -32,7 +32,7 @@ static void drawAvatarOffers(Context& context, PortraitStallBook& book) {
                 context.tables.number(avatarOfferTable, avatar, "limit_rk") <= context.player->rankMax)
                 book.portraits.push_back(avatar);
         }
-    std::ranges::shuffle(book.portraits, context.world.random);
+    std::ranges::shuffle(book.portraits, context.serverState.random);
     book.portraits.resize(std::min(book.portraits.size(), maxOffers));
 }
 

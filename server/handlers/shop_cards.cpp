@@ -30,7 +30,7 @@ struct CardStallBook {
 // Draws a hero quality for the offer at this index. The table contains the chances.
 static int drawHeroQuality(Context& context, size_t index) {
     const std::string column = "share" + std::to_string(index + 1);
-    int dice = static_cast<int>(context.world.random() % 100);
+    int dice = static_cast<int>(context.serverState.random() % 100);
     for (int quality = 1; quality <= 3; ++quality)
         if ((dice -= context.tables.number(cardOfferTable, quality, column)) < 0) return quality;
     return 1;
@@ -41,7 +41,7 @@ static void drawCardOffers(Context& context, CardStallBook& book) {
     book.name = std::max(context.seconds(), book.name + 1);
     book.cards.clear();
     for (size_t index = 0; index < std::size(unlockRanksOfCards); ++index) {
-        const int hero = drawHero(context, *context.player, drawHeroQuality(context, index), heroes);
+        const int hero = pickRandomHero(context, *context.player, drawHeroQuality(context, index), heroes);
         heroes.push_back(hero);
         const int quality = context.tables.number("hero_mobile", hero, "quality");
         const auto number = [&](const char* column) { return context.tables.number(cardOfferTable, quality, column); };

@@ -4,7 +4,7 @@
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
 
-// The fortune chest is on sale once a day. The shop shows its cards, which are drawn daily, but not its gold.
+// Each player can buy the fortune chest once a day. The shop shows its cards, which are drawn daily.
 namespace server {
 
 static constexpr const char* fortuneChestTable = "chest_mobile";

@@ -50,10 +50,10 @@ static ShopFreeChest freeChestOffer(Context& context, const BasketBook& book) {
     return offer;
 }
 
-static void fillFreeChests(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillFreeChestOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.freeChest = freeChestOffer(context, updateFreeChests(context));
 }
-static const ShopPart fillFreeChestsPart{&fillFreeChests};
+static const ShopPart fillFreeChestOfferPart{&fillFreeChestOffer};
 
 static void claimFreeChest(Context& context, const CG_Shop_FreeChest_Rqst& request) {
     BasketBook& book = updateFreeChests(context);

@@ -27,7 +27,7 @@ static void startPromotion(Context& context, Player& player) {
 }
 static const AtNewRank startPromotionHook{&startPromotion};
 
-static void fillPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillPromotionOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     const int package = promotionShopId(context);
     const PromotionBook& book = context.readBook<PromotionBook>(context.player->id);
     if (package == 0 || context.seconds() >= book.until || isSoldOut(context, context.player->id, package)) return;
@@ -43,9 +43,9 @@ static void fillPromotionPackage(Context& context, GC_Shop_Data_Rspd& shop) {
     offer.currencyValue = priceOf(context, package);
     offer.rewardList = withAllowedCards(context, *context.player, itemsInPackage(context, package));
 }
-static const ShopPart fillPromotionPackagePart{&fillPromotionPackage};
+static const ShopPart fillPromotionOfferPart{&fillPromotionOffer};
 
-static std::string promotionRefusal(Context& context, const Player& player, int shopId) {
+static std::string promotionRefusalReason(Context& context, const Player& player, int shopId) {
     if (context.seconds() >= context.readBook<PromotionBook>(player.id).until) return "This offer is over";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }
@@ -54,7 +54,7 @@ static Reward deliverShopPackage(Context& context, Player& player, int shopId) {
     return giveReward(context, player, itemsInPackage(context, shopId));
 }
 static const RegisterProduct<E_ShopType::NEW_RANK> promotionProduct{
-    {&promotionRefusal, &deliverShopPackage, &itemsInPackage}};
+    {&promotionRefusalReason, &deliverShopPackage, &itemsInPackage}};
 
 // ---- Weekly supplies
 
@@ -68,7 +68,7 @@ static bool isPackageForSubscribers(Context& context, int shopId) {
     return context.tables.number("packages", shopId, "privileged") != 0;
 }
 
-static void fillWeeklySupplies(Context& context, GC_Shop_Data_Rspd& shop) {
+static void fillWeeklySupplyOffers(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.supplyGift.opening = 1;
     shop.supplyGift.remainTime = periodStart(week, context.seconds()) + week - context.seconds();
     for (const int row : shopRowsOfType(context, E_ShopType::SUPPLY_GIFT)) {
@@ -83,14 +83,14 @@ static void fillWeeklySupplies(Context& context, GC_Shop_Data_Rspd& shop) {
         gift.rewardList = withAllowedCards(context, *context.player, itemsInPackage(context, row));
     }
 }
-static const ShopPart fillWeeklySuppliesPart{&fillWeeklySupplies};
+static const ShopPart fillWeeklySupplyOffersPart{&fillWeeklySupplyOffers};
 
-static std::string supplyRefusal(Context& context, const Player& player, int shopId) {
+static std::string supplyRefusalReason(Context& context, const Player& player, int shopId) {
     if (isPackageForSubscribers(context, shopId) && !hasSubscriberPrivileges(context, player))
         return "You need a month card for this";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }
 static const RegisterProduct<E_ShopType::SUPPLY_GIFT> supplyProduct{
-    {&supplyRefusal, &deliverShopPackage, &itemsInPackage}};
+    {&supplyRefusalReason, &deliverShopPackage, &itemsInPackage}};
 
 }  // namespace server

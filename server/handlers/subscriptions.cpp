@@ -22,13 +22,13 @@ static constexpr int subscriberChest = 10101;
 static constexpr int maxFreeChests = 2;  // unopened free chests that a player can have, without those for adverts
 
 namespace {
-struct Pass {
+struct SubscriptionPeriod {
     int from = 0, until = 0;  // of a subscription or month card, in Unix seconds
-    FIELDS(Pass, from, until)
+    FIELDS(SubscriptionPeriod, from, until)
 };
 // The player's benefits.
 struct FavourBook {
-    Pass subscription, monthCard;
+    SubscriptionPeriod subscription, monthCard;
     int basketsFrom = 0;                         // Unix second from which the ready free chests are counted
     int videoBaskets = 0;                        // unopened free chests that the player got for adverts
     int day = 0, wins = 0, gold = 0, runes = 0;  // today's wins, and the gold and runes that the benefits added
@@ -121,7 +121,7 @@ void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin
 
 // ---- On sale
 
-static std::string benefitsRefusal(Context& context, const Player& player, int shopId) {
+static std::string subscriptionRefusalReason(Context& context, const Player& player, int shopId) {
     const FavourBook& book = context.readBook<FavourBook>(player.id);
     const bool isMonthCard =
         context.tables.number("shop_mobile", shopId, "shop_type") == static_cast<int>(E_ShopType::MONTH_CARD);
@@ -133,22 +133,23 @@ static Reward deliverBenefits(Context& context, Player& player, int shopId) {
     const auto row = [&](const char* column) { return context.tables.number("shop_mobile", shopId, column); };
     const int oldRuneLimit = runeLimit(context, player);
     FavourBook& book = context.editBook<FavourBook>(player.id);
-    Pass& pass = row("shop_type") == static_cast<int>(E_ShopType::MONTH_CARD) ? book.monthCard : book.subscription;
+    SubscriptionPeriod& period =
+        row("shop_type") == static_cast<int>(E_ShopType::MONTH_CARD) ? book.monthCard : book.subscription;
     const bool isFirst = book.until() <= context.seconds();
     const int readyChests = countReadyFreeChests(context, book);  // unopened chests from earlier benefits
     const int begin = std::max(context.seconds(), book.until());
     // The first free chest is ready at once.
     if (isFirst) book.basketsFrom = begin - std::min(readyChests + 1, maxFreeChests) * secondsPerFreeChest(context);
-    if (pass.until <= context.seconds()) pass.from = begin;
-    pass.until = begin + context.tables.parameter(benefitDays) * day;
+    if (period.until <= context.seconds()) period.from = begin;
+    period.until = begin + context.tables.parameter(benefitDays) * day;
     pushRuneLimitChange(context, player, oldRuneLimit);
-    context.schedule("favours end", pass.until, player.id);
+    context.schedule("favours end", period.until, player.id);
     scheduleFreeChest(context, player.id);
     if (isFirst) AtBenefitsBegin::run(context, player);
     return giveReward(context, player, row("item_id"), row("item_sum"));
 }
-static const RegisterProduct<E_ShopType::VIP> subscriptionProduct{{&benefitsRefusal, &deliverBenefits}};
-static const RegisterProduct<E_ShopType::MONTH_CARD> monthCardProduct{{&benefitsRefusal, &deliverBenefits}};
+static const RegisterProduct<E_ShopType::VIP> subscriptionProduct{{&subscriptionRefusalReason, &deliverBenefits}};
+static const RegisterProduct<E_ShopType::MONTH_CARD> monthCardProduct{{&subscriptionRefusalReason, &deliverBenefits}};
 
 static void endBenefits(Context& context, const std::string& playerId) {
     const Player* player = context.findPlayer(playerId);
@@ -176,11 +177,12 @@ static void fillBenefitsOffers(Context& context, GC_Shop_Data_Rspd& shop) {
 static const ShopPart fillBenefitsOffersPart{&fillBenefitsOffers};
 
 template <class Status>
-static void fillBenefitsStatus(Context& context, const FavourBook& book, const Pass& pass, Status& status) {
-    const int left = pass.until - context.seconds();
+static void fillBenefitsStatus(Context& context, const FavourBook& book, const SubscriptionPeriod& period,
+                               Status& status) {
+    const int left = period.until - context.seconds();
     status.opening = left > 0;
-    status.startTime = pass.from;
-    status.endTime = pass.until;
+    status.startTime = period.from;
+    status.endTime = period.until;
     status.remainTime = std::max(left, 0);
     status.freeChestCount = countReadyFreeChests(context, book) + book.videoBaskets;
     status.adChestCount =
@@ -195,7 +197,7 @@ static void fillBenefitsStatuses(Context& context, GC_Activity_Data_Rspd& reply)
     const FavourBook& book = context.readBook<FavourBook>(context.player->id);
     fillBenefitsStatus(context, book, book.subscription, reply.subscriptionStatus);
     fillBenefitsStatus(context, book, book.monthCard, reply.monthCardStatus);
-    reply.subscriptionStatus.url = context.world.url + "/Subscription.html";
+    reply.subscriptionStatus.url = context.serverState.url + "/Subscription.html";
 }
 static const ActivityPart fillBenefitsStatusesPart{&fillBenefitsStatuses};
 

@@ -9,8 +9,8 @@ using AtBenefitsBegin = Hook<struct BenefitsBegin, Context&, const Player&>;
 
 // Returns the extra gold for a win with this much gold, or 0 if the player isn't a subscriber.
 int extraGoldForSubscriber(Context& context, const Player& player, int gold);
-// Adds a win to today's statistics, which show players what the benefits bring, or would bring. `gold` and `runes` are
-// the rewards without benefits. `isEarlyWin`: subscribers get the rewards of this win several times.
+// Adds a win to today's statistics, which show players what the benefits bring. `gold` and `runes`: rewards without
+// benefits. `isEarlyWin`: one of the day's first wins, whose rewards are multiplied for subscribers.
 void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin, int gold, int runes);
 
 }  // namespace server

@@ -93,7 +93,7 @@ static void resetTalents(Context& context, const CG_Talent_Reset_Rqst& request) 
 }
 static const RegisterHandler<&resetTalents> resetTalentsHandler;
 
-int talentValue(Context& context, const std::string& playerId, TalentEffect effect) {
+int totalTalentEffect(Context& context, const std::string& playerId, TalentEffect effect) {
     int sum = 0;
     for (const OneTalent& talent : context.readBook<TalentBook>(playerId).learnt) {
         if (context.tables.number(talentTable, talent.talentId, "effect") != static_cast<int>(effect)) continue;
@@ -106,15 +106,15 @@ int talentValue(Context& context, const std::string& playerId, TalentEffect effe
 }
 
 int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int gain) {
-    return (gain * talentValue(context, playerId, effect) + 99) / 100;
+    return (gain * totalTalentEffect(context, playerId, effect) + 99) / 100;
 }
 
 // Some fights set the same base health for both players, to make them equal. Talents don't count there.
-static void addTalentsToFighter(Context& context, const Room&, fight::Fighter& fighter) {
-    if (fighter.baseHp > 0) return;
-    for (const OneTalent& talent : context.readBook<TalentBook>(fighter.userId).learnt)
-        fighter.talents[talent.talentId] = talent.level;
+static void addTalentsToParticipant(Context& context, const Room&, fight::FightParticipant& participant) {
+    if (participant.baseHp > 0) return;
+    for (const OneTalent& talent : context.readBook<TalentBook>(participant.userId).learnt)
+        participant.talents[talent.talentId] = talent.level;
 }
-static const AdjustFighter addTalentsToFighterHook{&addTalentsToFighter};
+static const AdjustParticipant addTalentsToParticipantHook{&addTalentsToParticipant};
 
 }  // namespace server

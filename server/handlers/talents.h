@@ -27,7 +27,7 @@ enum class TalentEffect {
 };
 
 // Returns the sum of this effect over all of the player's talents, mostly in percent.
-int talentValue(Context& context, const std::string& playerId, TalentEffect effect);
+int totalTalentEffect(Context& context, const std::string& playerId, TalentEffect effect);
 // Returns by how much the player's talents increase a gain, rounded up.
 int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int gain);
 

@@ -53,7 +53,7 @@ static int drawTask(Context& context, const Player& player, int type, const std:
                 std::ranges::any_of(others, [&](const Task& one) { return number(one.taskId, "target") == target; });
             if (number(id, "type") == type && !isRepeated && canGetTask(context, player, target)) tasks.push_back(id);
         }
-    return tasks.empty() ? 0 : tasks[context.world.random() % tasks.size()];
+    return tasks.empty() ? 0 : tasks[context.serverState.random() % tasks.size()];
 }
 
 static void addMissingTasks(Context& context, const Player& player, std::vector<Task>& tasks) {

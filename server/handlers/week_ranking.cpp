@@ -227,7 +227,7 @@ static const RegisterHandler<&sendLeaguePrizes> sendLeaguePrizesHandler;
 
 // ---- Fights
 
-static void addWeekPointsForFight(Context& context, const PaidFight& paid) {
+static void addWeekPointsForFight(Context& context, const RewardedFight& paid) {
     const FightOutcome& fight = paid.fight;
     const RankingWeek rankingWeek(context);
     if (fight.type != EMatchType::Fight || fight.result.friendFight ||
@@ -242,7 +242,7 @@ static void addWeekPointsForFight(Context& context, const PaidFight& paid) {
         fight.result.isWin ? context.tables.parameter(pointsForAWin) : -context.tables.parameter(pointsForALoss));
     fillWeekRankingStatus(context, paid.player, context.pushTo<GC_WeekRank_UserData_Rspd>(paid.player.id));
 }
-static const AtFightPaid addWeekPointsForFightHook{&addWeekPointsForFight};
+static const AtFightRewarded addWeekPointsForFightHook{&addWeekPointsForFight};
 
 // ---- Prizes
 

@@ -65,7 +65,7 @@ static void chooseHeroForCards(Context& context, const Player& player, const std
     if (quality == 0) return;
     std::vector<int> taken;
     for (const LotterySlot& other : others) taken.push_back(other.itemId);
-    const int hero = drawHero(context, player, quality, taken);
+    const int hero = pickRandomHero(context, player, quality, taken);
     const int drawnQuality = std::clamp(context.tables.number("hero_mobile", hero, "quality"), 1, quality);
     prize.itemId = hero;
     prize.count *= goldPerCard[quality] / goldPerCard[drawnQuality];
@@ -94,7 +94,7 @@ static LotterySlot& drawWheelPrize(Context& context, const WheelKind& kind, Whee
     std::vector<int> weights;
     for (const LotterySlot& prize : wheel.slots) weights.push_back(prizeWeight(context, kind, prize));
     std::discrete_distribution<int> draw(weights.begin(), weights.end());
-    return wheel.slots[static_cast<size_t>(draw(context.world.random))];
+    return wheel.slots[static_cast<size_t>(draw(context.serverState.random))];
 }
 
 // ---- What the client shows

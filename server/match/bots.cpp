@@ -10,11 +10,11 @@ Seat createBotSeat(Context& context, const FightSearch& search) {
     const std::string resident = fightType && fightType->isSinglePlayer ? "" : chooseResidentRival(context, rival);
     if (!resident.empty()) return createSeat(context, {.playerId = resident, .entry = {.stage = search.entry.stage}});
 
-    const uint64_t seed = context.world.random();
+    const uint64_t seed = context.serverState.random();
     const fight::BotPlayer bot = fight::createBotPlayer(*currentRulebook(context), rival.rank, seed, rival.cup);
     Seat seat;
-    seat.fighter = bot.fighter;
-    seat.fighter.userId = "2" + std::to_string(seed);
+    seat.participant = bot.participant;
+    seat.participant.userId = "2" + std::to_string(seed);
     seat.nickName = bot.name;
     seat.head = bot.head;
     seat.headFrame = bot.headFrame;

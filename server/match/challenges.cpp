@@ -6,7 +6,7 @@
 
 namespace server {
 
-struct FighterStrength {
+struct ParticipantStrength {
     int level = 0, baseHp = 0, power = 0;
 };
 struct StrengthParameters {
@@ -15,16 +15,17 @@ struct StrengthParameters {
 static constexpr StrengthParameters modeStrength{Parameter{126}, Parameter{127}, Parameter{131}},
     challengeStrength{Parameter{61}, Parameter{62}, Parameter{66}},
     finalStrength{Parameter{73}, Parameter{74}, Parameter{78}};
-static FighterStrength readStrength(Context& context, const StrengthParameters& parameters) {
+static ParticipantStrength readStrength(Context& context, const StrengthParameters& parameters) {
     return {context.tables.parameter(parameters.level), context.tables.parameter(parameters.baseHp),
             context.tables.parameter(parameters.power)};
 }
 
-static void equalizeFighters(Room& room, const FighterStrength& strength) {
+static void equalizeParticipants(Room& room, const ParticipantStrength& strength) {
     for (Seat& seat : room.seats) {
-        seat.fighter.level = strength.level;
-        seat.fighter.baseHp = strength.baseHp;
-        for (OneHero& hero : seat.fighter.heroes) hero.level = levelForPower(*room.rules, hero.heroId, strength.power);
+        seat.participant.level = strength.level;
+        seat.participant.baseHp = strength.baseHp;
+        for (OneHero& hero : seat.participant.heroes)
+            hero.level = levelForPower(*room.rules, hero.heroId, strength.power);
     }
     // Because both are equally strong, only the bot's skill makes a difference. It depends less on the player's rank
     // than in other fights, and rises with the player's wins in this run.
@@ -37,7 +38,7 @@ static std::vector<int> shuffledHeroes(Context& context, const fight::Rulebook& 
     std::vector<int> heroes;
     for (const auto& [id, hero] : rules.heroes)
         if (static_cast<int>(hero.colour) == colour) heroes.push_back(id);
-    std::ranges::shuffle(heroes, context.world.random);
+    std::ranges::shuffle(heroes, context.serverState.random);
     return heroes;
 }
 
@@ -50,7 +51,7 @@ static std::string checkChallengeEntry(Context& context, FightEntry& entry) {
 
 static void prepareChallengeFight(Context& context, Room& room) {
     const bool isFinal = room.seats[0].entry.pool == static_cast<int>(EChallengeType::Final);
-    equalizeFighters(room, readStrength(context, isFinal ? finalStrength : challengeStrength));
+    equalizeParticipants(room, readStrength(context, isFinal ? finalStrength : challengeStrength));
 }
 
 static void countChallengeFight(Context& context, Player& player, const FightOutcome& fight) {
@@ -79,19 +80,19 @@ static std::string refuseEntry(Context&, FightEntry&) {
 }
 
 static void prepareTimedModeFight(Context& context, Room& room) {
-    equalizeFighters(room, readStrength(context, modeStrength));
+    equalizeParticipants(room, readStrength(context, modeStrength));
 }
 
 static void prepareMirrorFight(Context& context, Room& room) {
-    room.seats[1].fighter.heroes = room.seats[0].fighter.heroes;
+    room.seats[1].participant.heroes = room.seats[0].participant.heroes;
     prepareTimedModeFight(context, room);
 }
 
 static void prepareMysteryHeroFight(Context& context, Room& room) {
     for (Seat& seat : room.seats) {
-        seat.fighter.heroes.clear();
+        seat.participant.heroes.clear();
         for (int colour = 1; colour <= 4; ++colour)
-            seat.fighter.heroes.push_back({shuffledHeroes(context, *room.rules, colour).at(0)});
+            seat.participant.heroes.push_back({shuffledHeroes(context, *room.rules, colour).at(0)});
     }
     prepareTimedModeFight(context, room);
 }
@@ -106,7 +107,7 @@ static void prepareDraftFight(Context& context, Room& room) {
     for (int colour = 1; colour <= 4; ++colour) {
         const std::vector<int> heroes = shuffledHeroes(context, *room.rules, colour);
         const Seat& chooser = room.seats[colour % 2];
-        *slots[colour - 1] = {heroes.at(0), heroes.at(1), chooser.fighter.userId, chooser.isBot() ? heroes[0] : 0};
+        *slots[colour - 1] = {heroes.at(0), heroes.at(1), chooser.participant.userId, chooser.isBot() ? heroes[0] : 0};
     }
 }
 

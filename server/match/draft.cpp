@@ -1,4 +1,4 @@
-// The draft before some fights: for each colour, one player chooses one of two heroes, and the other gets the other.
+// The draft before some fights: for each colour, one player chooses one of two heroes, and the rival gets the other.
 #include <algorithm>
 
 #include "server/match/room.h"
@@ -20,7 +20,7 @@ ChooseHeroData Room::draftAt(int64_t now) const {
 bool Room::chooseHero(Context& context, int seat, int colour, int heroId) {
     if (state != RoomState::Drafting || colour < 1 || colour > 4) return false;
     ChooseHero& slot = draftSlot(draft, colour);
-    const bool allowed = slot.userId == seats[seat].fighter.userId && slot.choseHeroId == 0 &&
+    const bool allowed = slot.userId == seats[seat].participant.userId && slot.choseHeroId == 0 &&
                          (heroId == slot.heroId1 || heroId == slot.heroId2);
     if (!allowed) return false;
     slot.choseHeroId = heroId;
@@ -35,15 +35,15 @@ bool Room::chooseHero(Context& context, int seat, int colour, int heroId) {
 void Room::endDraft(int64_t at) {
     draft.isChoosing = 0;
     fight::FightSetup setup = fight->setup();
-    for (fight::Fighter& fighter : setup.fighters) fighter.heroes.clear();
+    for (fight::FightParticipant& participant : setup.participants) participant.heroes.clear();
     for (int colour = 1; colour <= 4; ++colour) {
         ChooseHero& slot = draftSlot(draft, colour);
         if (slot.choseHeroId == 0) slot.choseHeroId = slot.heroId1;
-        const int chooser = slot.userId == setup.fighters[0].userId ? 0 : 1;
+        const int chooser = slot.userId == setup.participants[0].userId ? 0 : 1;
         const int left = slot.choseHeroId == slot.heroId1 ? slot.heroId2 : slot.heroId1;
-        setup.fighters[chooser].heroes.push_back(
+        setup.participants[chooser].heroes.push_back(
             {slot.choseHeroId, levelForPower(*rules, slot.choseHeroId, draftPower)});
-        setup.fighters[1 - chooser].heroes.push_back({left, levelForPower(*rules, left, draftPower)});
+        setup.participants[1 - chooser].heroes.push_back({left, levelForPower(*rules, left, draftPower)});
     }
     // The same seed creates the same board again.
     fight = std::make_unique<fight::Fight>(rules, setup);

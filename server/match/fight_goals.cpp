@@ -13,7 +13,7 @@ struct WinningBook {
 };
 }  // namespace
 
-static void reportFightGoals(Context& context, const PaidFight& end) {
+static void reportFightGoals(Context& context, const RewardedFight& end) {
     const FightOutcome& fight = end.fight;
     const FightTally& tally = fight.tally;
     const auto report = [&](Goal goal, int by) {
@@ -37,6 +37,6 @@ static void reportFightGoals(Context& context, const PaidFight& end) {
     for (size_t colour = 0; colour < std::min(tally.called.size(), std::size(heroes)); ++colour)
         report(heroes[colour], tally.called[colour]);
 }
-static const AtFightPaid reportFightGoalsHook{&reportFightGoals};
+static const AtFightRewarded reportFightGoalsHook{&reportFightGoals};
 
 }  // namespace server

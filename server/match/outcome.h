@@ -57,16 +57,16 @@ FightTally countActions(const Room& room, int seat);
 FightOutcome* findOutcome(Context& context, const std::string& playerId, const std::string& room);
 // Pays the rewards of a fight, unless they are paid already.
 void payUnpaidRewards(Context& context, const std::string& playerId, FightOutcome& fight);
-void payRewardsOfAllFights(Context& context);
+void payUnpaidRewardsOfPlayer(Context& context);
 
 // Returns by how much a ranked fight changes the player's cups. `cupsAhead`: the player's cups minus the rival's.
 int cupChange(Context& context, const Player& player, bool isWin, int cupsAhead);
 
 // Runs when the rewards of a fight are paid, except for training fights. Used by features that count fights.
-struct PaidFight {
+struct RewardedFight {
     const FightOutcome& fight;
     Player& player;
 };
-using AtFightPaid = Hook<struct FightPaid, Context&, const PaidFight&>;
+using AtFightRewarded = Hook<struct FightRewarded, Context&, const RewardedFight&>;
 
 }  // namespace server

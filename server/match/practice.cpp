@@ -9,8 +9,8 @@ namespace server {
 
 static void prepareTrainingFight(Context& context, Room& room) {
     Seat& partner = room.seats[1];
-    partner.fighter.level = std::min(partner.fighter.level, room.seats[0].fighter.level);
-    partner.fighter.strikePercent = 25;
+    partner.participant.level = std::min(partner.participant.level, room.seats[0].participant.level);
+    partner.participant.strikePercent = 25;
     partner.nickName = context.tables.text("stringtable_mobile", 70005, "val");  // the client translates this text
 }
 static const RegisterFightType<EMatchType::Training> training{
@@ -39,17 +39,17 @@ static std::string checkHeroTrialEntry(Context& context, FightEntry& entry) {
 
 // The tested hero replaces the team's hero of the same colour. The table determines the strength of the bot.
 static void prepareHeroTrial(Context& context, Room& room) {
-    fight::Fighter& fighter = room.seats[0].fighter;
+    fight::FightParticipant& participant = room.seats[0].participant;
     const FightEntry& entry = room.seats[0].entry;
     const auto colourOf = [&](int hero) { return room.rules->heroes.at(hero).colour; };
-    const std::vector<OneHero> trial = teamHeroes(context, fighter.userId, {entry.heroId});
+    const std::vector<OneHero> trial = teamHeroes(context, participant.userId, {entry.heroId});
     if (trial.empty()) return;  // a debug command can start trials without owning the hero
-    for (OneHero& hero : fighter.heroes)
+    for (OneHero& hero : participant.heroes)
         if (colourOf(hero.heroId) == colourOf(entry.heroId)) hero = trial.front();
 
     const int row = heroTrialRow(context, entry.heroId, entry.stage);
     const auto number = [&](const std::string& column) { return context.tables.number("trial_mobile", row, column); };
-    fight::Fighter& partner = room.seats[1].fighter;
+    fight::FightParticipant& partner = room.seats[1].participant;
     partner.level = number("base_lv");
     for (OneHero& hero : partner.heroes)
         hero.level = number("card" + std::to_string(room.rules->heroes.at(hero.heroId).quality) + "_lv");

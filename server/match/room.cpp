@@ -24,7 +24,7 @@ static constexpr int64_t resultTimeout = 120 * second;
 
 int Room::seatOf(const std::string& playerId) const {
     for (int seat = 0; seat < 2; ++seat)
-        if (!seats[seat].isBot() && seats[seat].fighter.userId == playerId) return seat;
+        if (!seats[seat].isBot() && seats[seat].participant.userId == playerId) return seat;
     return -1;
 }
 
@@ -88,9 +88,9 @@ std::vector<RoundEvent> Room::eventsAfter(int seat, int seenBatch, int64_t now) 
     const bool isGone = state == RoomState::Turn && fight->mover() != seat && !rival.isBot() && now >= goneAt(rival);
     if (seenBatch != newest || isGone == mine.isRivalShownGone) return {};
     mine.isRivalShownGone = isGone;
-    const RoundEvent_Disconnect gone{.userId = rival.fighter.userId};
+    const RoundEvent_Disconnect gone{.userId = rival.participant.userId};
     // With the player's own id, the client takes this event as: remove the notice that the rival is gone.
-    const RoundEvent_GiveUp back{.userId = mine.fighter.userId};
+    const RoundEvent_GiveUp back{.userId = mine.participant.userId};
     if (isGone) return {{gone.eventType, Codec::Encode(gone)}};
     return {{back.eventType, Codec::Encode(back)}};
 }
@@ -133,7 +133,7 @@ void Room::finishBatch(Context& context, int64_t at) {
     store(context);
 }
 
-// Returns whether a player never loaded the board, or sent no request after that.
+// Returns whether a player hasn't joined in time. Players have joined when they send a request after loading the board.
 bool Room::hasMissingPlayer(int64_t now) const {
     const auto isPresent = [](const Seat& seat) { return !seat.isBot() && seat.presence == Presence::Present; };
     const int64_t timeout = std::ranges::any_of(seats, isPresent) ? arrivalTimeout : arrivalTimeoutWithBot;
@@ -206,8 +206,8 @@ void Room::advance(Context& context) {
     if (!isOver() || isSettled || context.now - since < resultTimeout) return;
     isSettled = true;
     for (const Seat& seat : seats)
-        if (FightOutcome* fight = findOutcome(context, seat.fighter.userId, key))
-            payUnpaidRewards(context, seat.fighter.userId, *fight);
+        if (FightOutcome* fight = findOutcome(context, seat.participant.userId, key))
+            payUnpaidRewards(context, seat.participant.userId, *fight);
 }
 
 }  // namespace server

@@ -22,7 +22,7 @@ enum class Presence {
 
 // One of the two players of a fight.
 struct Seat {
-    fight::Fighter fighter;
+    fight::FightParticipant participant;
     std::string nickName;
     int head = 0, headFrame = 0, cup = 0;
     int botRank = 0;  // above 0: the server plays for this player, as well as players of this rank do
@@ -155,7 +155,7 @@ Seat createBotSeat(Context& context, const FightSearch& search);
 // Returns the lowest level at which the hero has this power. If no level is enough, returns the highest one.
 int levelForPower(const fight::Rulebook& rules, int heroId, int power);
 
-// Changes a player's fighter before the fight, for example because of the player's talents.
-using AdjustFighter = Hook<struct FighterAdjusted, Context&, const Room&, fight::Fighter&>;
+// Changes a participant before the fight, for example because of the player's talents.
+using AdjustParticipant = Hook<struct ParticipantAdjusted, Context&, const Room&, fight::FightParticipant&>;
 
 }  // namespace server

@@ -19,7 +19,7 @@ static constexpr int64_t storeInterval = 5'000;
 static constexpr int maxStoredAtOnce = 10;
 
 Rooms& allRooms(Context& context) {
-    return context.world.temporaryData<Rooms>();
+    return context.serverState.temporaryData<Rooms>();
 }
 
 Room* Rooms::find(const std::string& key, const std::string& playerId) {
@@ -43,7 +43,7 @@ bool isHeroFighting(Context& context, const std::string& playerId, int heroId) {
     if (std::ranges::any_of(all.searches, isSearching)) return true;
     const Room* room = all.findRunningRoom(playerId);
     if (!room) return false;
-    const std::vector<OneHero>& team = room->seats[room->seatOf(playerId)].fighter.heroes;
+    const std::vector<OneHero>& team = room->seats[room->seatOf(playerId)].participant.heroes;
     return std::ranges::find(team, heroId, &OneHero::heroId) != team.end();
 }
 
@@ -74,9 +74,9 @@ int levelForPower(const fight::Rulebook& rules, int heroId, int power) {
 Seat createSeat(Context& context, const FightSearch& search) {
     const Player& player = *context.findPlayer(search.playerId);
     Seat seat;
-    seat.fighter.userId = player.id;
-    seat.fighter.level = player.level;
-    seat.fighter.heroes = teamHeroes(context, player.id, search.entry.heroes);
+    seat.participant.userId = player.id;
+    seat.participant.level = player.level;
+    seat.participant.heroes = teamHeroes(context, player.id, search.entry.heroes);
     seat.nickName = player.nickName;
     seat.head = player.head;
     seat.headFrame = player.headFrame;
@@ -101,11 +101,12 @@ Room& createRoom(Context& context, FightSearch& first, FightSearch* second) {
     if (const FightType* fightType = FightType::find(room.type); fightType && fightType->prepareRoom)
         fightType->prepareRoom(context, room);
     for (Seat& seat : room.seats)
-        if (!seat.isBot()) AdjustFighter::run(context, room, seat.fighter);
+        if (!seat.isBot()) AdjustParticipant::run(context, room, seat.participant);
 
-    const uint64_t seed = context.world.random();
+    const uint64_t seed = context.serverState.random();
     room.fight = std::make_unique<fight::Fight>(
-        room.rules, fight::FightSetup{seed, room.type, {room.seats[0].fighter, room.seats[1].fighter}, room.rounds});
+        room.rules,
+        fight::FightSetup{seed, room.type, {room.seats[0].participant, room.seats[1].participant}, room.rounds});
     first.roomKey = room.key;
     if (second) second->roomKey = room.key;
     return room;
@@ -124,7 +125,7 @@ static void advanceRooms(Context& context) {
     // Each room has its own context, so that an error in one doesn't affect the others.
     int storedCount = 0;
     for (const auto& room : all.rooms)
-        runInOwnContext(context.world, "advancing a fight", [&](Context& own) {
+        runInOwnContext(context.serverState, "advancing a fight", [&](Context& own) {
             room->advance(own);
             if (room->isRunning() && own.now - room->storedAt > storeInterval && ++storedCount <= maxStoredAtOnce)
                 room->store(own);

@@ -66,35 +66,35 @@ static std::string boardHash(const fight::Fight& fight) {
     return engine::md5(all);
 }
 
-static StoredSeat toStoredSeat(const Seat& seat, const fight::Fighter& fighter, int64_t now) {
-    StoredSeat record{.userId = fighter.userId,
+static StoredSeat toStoredSeat(const Seat& seat, const fight::FightParticipant& participant, int64_t now) {
+    StoredSeat record{.userId = participant.userId,
                       .nickName = seat.nickName,
                       .head = seat.head,
                       .headFrame = seat.headFrame,
                       .cup = seat.cup,
                       .botRank = seat.botRank,
                       .entry = seat.entry,
-                      .heroes = fighter.heroes,
-                      .level = fighter.level,
-                      .baseHp = fighter.baseHp,
-                      .strikePercent = fighter.strikePercent,
+                      .heroes = participant.heroes,
+                      .level = participant.level,
+                      .baseHp = participant.baseHp,
+                      .strikePercent = participant.strikePercent,
                       .presence = seat.presence,
                       .sinceSeen = millisecondsSince(seat.seenAt, now),
                       .sawBoard = seat.sawBoard,
                       .knowsResult = seat.knowsResult};
-    for (const auto& [id, level] : fighter.talents) record.talents.insert(record.talents.end(), {id, level});
+    for (const auto& [id, level] : participant.talents) record.talents.insert(record.talents.end(), {id, level});
     return record;
 }
 
 static Seat restoreSeat(const StoredSeat& record, int64_t now) {
     Seat seat;
-    seat.fighter = {.userId = record.userId,
-                    .heroes = record.heroes,
-                    .level = record.level,
-                    .baseHp = record.baseHp,
-                    .strikePercent = record.strikePercent};
+    seat.participant = {.userId = record.userId,
+                        .heroes = record.heroes,
+                        .level = record.level,
+                        .baseHp = record.baseHp,
+                        .strikePercent = record.strikePercent};
     for (size_t i = 0; i + 1 < record.talents.size(); i += 2)
-        seat.fighter.talents[record.talents[i]] = record.talents[i + 1];
+        seat.participant.talents[record.talents[i]] = record.talents[i + 1];
     seat.nickName = record.nickName;
     seat.head = record.head;
     seat.headFrame = record.headFrame;
@@ -136,7 +136,8 @@ void Room::store(Context& context) {
               .state = state,
               .passed = millisecondsSince(since, context.now),
               .isSettled = isSettled};
-    for (const int seat : {0, 1}) record.seats.push_back(toStoredSeat(seats[seat], setup.fighters[seat], context.now));
+    for (const int seat : {0, 1})
+        record.seats.push_back(toStoredSeat(seats[seat], setup.participants[seat], context.now));
 }
 
 // Returns null if the record is empty, or if the stored moves now lead to another board, because rules or tables have
@@ -159,7 +160,7 @@ static std::unique_ptr<Room> restoreRoom(Context& context, const KeptRoom& recor
     for (const int seat : {0, 1}) room->seats[seat] = restoreSeat(record.seats[static_cast<size_t>(seat)], context.now);
 
     const fight::FightSetup setup{
-        std::stoull(record.seed), record.type, {room->seats[0].fighter, room->seats[1].fighter}, record.rounds};
+        std::stoull(record.seed), record.type, {room->seats[0].participant, room->seats[1].participant}, record.rounds};
     room->fight = std::make_unique<fight::Fight>(room->rules, setup, record.moves);
     if (boardHash(*room->fight) != record.board) return nullptr;
     for (Seat& seat : room->seats) seat.sentBatch = room->fight->roundData().roundEventId;

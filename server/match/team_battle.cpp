@@ -26,14 +26,14 @@ static std::string checkCampEntry(Context& context, const GuildBattle& battle, c
     const auto rules = currentRulebook(context);
     int power = 0;
     for (const OneHero& hero : team) {
-        const OneHero fighter = withLevelBonus(*rules, camp, hero);
-        power += rules->power(fighter.heroId, fighter.level);
+        const OneHero strengthened = withLevelBonus(*rules, camp, hero);
+        power += rules->power(strengthened.heroId, strengthened.level);
     }
     return power >= camp.combat ? "" : "This team isn't strong enough";
 }
 
 static std::string checkTeamBattleEntry(Context& context, FightEntry& entry) {
-    if (const std::string reason = teamBattleRefusal(context); !reason.empty()) return reason;
+    if (const std::string reason = teamBattleRefusalReason(context); !reason.empty()) return reason;
     if (!isTeamBattleRunning(context)) return "There is no team battle now";
     const CampBook& mine = joinCurrentBattle(context, context.player->id);
     const GuildBattle& battle = currentBattle(context, guildIdOf(context, context.player->id));
@@ -50,14 +50,15 @@ static std::string checkTeamBattleEntry(Context& context, FightEntry& entry) {
 static void prepareTeamBattleFight(Context& context, Room& room) {
     constexpr int castleHpFactor = 10, roundsAtCastle = 20;
     Seat &player = room.seats[0], &defender = room.seats[1];
-    const GuildBattle* battle = joinedBattle(context, player.fighter.userId);
+    const GuildBattle* battle = joinedBattle(context, player.participant.userId);
     if (!battle || player.entry.spot < 1 || player.entry.spot > castleSpot) return;
     const GuildTeamBattleLevel camp = battleSpotData(context, *battle, player.entry.spot);
-    for (OneHero& hero : player.fighter.heroes) hero = withLevelBonus(*room.rules, camp, hero);
-    if (camp.heroList.size() == 4) defender.fighter.heroes = camp.heroList;
-    defender.fighter.level = player.fighter.level;
+    for (OneHero& hero : player.participant.heroes) hero = withLevelBonus(*room.rules, camp, hero);
+    if (camp.heroList.size() == 4) defender.participant.heroes = camp.heroList;
+    defender.participant.level = player.participant.level;
     if (player.entry.spot != castleSpot) return;
-    for (Seat& seat : room.seats) seat.fighter.baseHp = castleHpFactor * room.rules->baseHpAt(player.fighter.level);
+    for (Seat& seat : room.seats)
+        seat.participant.baseHp = castleHpFactor * room.rules->baseHpAt(player.participant.level);
     room.rounds = roundsAtCastle;
 }
 

@@ -68,6 +68,6 @@ TEST(Json, ErrorsNameTheirPosition) {
 TEST(Json, RefusesNestingThatWouldOverflowTheStack) {
     std::string fault;
     Json::parse(std::string(1'000'000, '['), fault);
-    EXPECT_NE(fault.find("too deep"), std::string::npos) << fault;
+    EXPECT_NE(fault.find("nested too deeply"), std::string::npos) << fault;
     parsedJson(std::string(100, '[') + std::string(100, ']'));
 }

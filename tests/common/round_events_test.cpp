@@ -61,7 +61,7 @@ TEST(RoundEvents, InvalidEventsAreSkipped) {
     RoundEvent_AtkRandom attack;
     EXPECT_FALSE(ReadRoundEvent({ERoundEventType::AtkRandom, "{}"}, attack));
     engine::Log::lines().remove({&lines, &Lines::add});
-    EXPECT_EQ(lines.texts, std::vector<std::string>{"round event 23 is skipped: nobody attacks"});
+    EXPECT_EQ(lines.texts, std::vector<std::string>{"round event 23 is skipped: the attacker's cell is missing"});
 }
 
 TEST(RoundEvents, TypesHaveTheNamesThatScriptsUse) {

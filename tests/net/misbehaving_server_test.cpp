@@ -41,7 +41,7 @@ class RequestCounter {
         if (m_net.queueLength() < m_before) ++dropped;
     }
     void checkLogLine(const engine::LogLine& line) {
-        unreadable += line.text.starts_with("a reply can't be read") ? 1 : 0;
+        unreadable += line.text.starts_with("a reply of the server isn't valid JSON") ? 1 : 0;
     }
 
     NetManager& m_net;

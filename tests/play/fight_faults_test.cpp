@@ -145,8 +145,8 @@ TEST_F(PlayTest, RepeatedRoundEventsAreNotPlayedAgain) {
     TestGame& game = start({.width = 270, .height = 480});
     ASSERT_TRUE(game.enterGame());
     fight::FightSetup setup{.seed = 4};
-    for (fight::Fighter& fighter : setup.fighters)
-        for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 1});
+    for (fight::FightParticipant& participant : setup.participants)
+        for (const int hero : {20002, 20003, 20010, 20016}) participant.heroes.push_back({.heroId = hero, .level = 1});
     ScriptedFight scripted(game, std::make_shared<fight::Rulebook>(readRules()), setup);
     fight::Dice dice(4);
     for (int turn = 0; turn < 2; ++turn) {

@@ -209,10 +209,10 @@ class FriendPlayer {
 
 // Whether bases have few hit points, so that fights are short.
 bool hasWeakBases = false;
-void weakenBase(server::Context&, const server::Room&, fight::Fighter& fighter) {
-    if (hasWeakBases) fighter.baseHp = 40;
+void weakenBase(server::Context&, const server::Room&, fight::FightParticipant& participant) {
+    if (hasWeakBases) participant.baseHp = 40;
 }
-const server::AdjustFighter weakBaseAdjuster{&weakenBase};
+const server::AdjustParticipant weakBaseAdjuster{&weakenBase};
 
 // Returns the Unix second at which this mode opens next.
 int64_t nextOpeningOf(EMatchType mode) {

@@ -14,8 +14,8 @@ static void deliver(const HttpMsgRspdBase& reply) {
 ScriptedFight::ScriptedFight(TestGame& game, std::shared_ptr<const fight::Rulebook> rules, fight::FightSetup setup,
                              const std::vector<std::string>& moves)
     : m_game(game) {
-    setup.fighters[0].userId = AccountProx::inst().getUId();
-    setup.fighters[1].userId = "rival";
+    setup.participants[0].userId = AccountProx::inst().getUId();
+    setup.participants[1].userId = "rival";
     m_fight = std::make_unique<fight::Fight>(std::move(rules), setup, moves);
     NetManager::inst().ClearMsgQueue();
     NetManager::inst().StopHttp();
@@ -23,7 +23,7 @@ ScriptedFight::ScriptedFight(TestGame& game, std::shared_ptr<const fight::Rulebo
     GC_Fight_Data_Rspd board;
     board.roundData = m_fight->roundData();
     for (const int seat : {0, 1})
-        board.userList.push_back({.userId = setup.fighters[seat].userId,
+        board.userList.push_back({.userId = setup.participants[seat].userId,
                                   .nickName = seat == 0 ? "Juniper" : "Barley",
                                   .hp = m_fight->baseHp(seat),
                                   .maxHp = m_fight->baseMaxHp(seat),

@@ -11,7 +11,7 @@
 // the test, which hands their results to the client as if they were the server's replies.
 class ScriptedFight {
   public:
-    // Call this in the lobby. `setup.fighters[0]` is the player of the game. `moves` are played before the board
+    // Call this in the lobby. `setup.participants[0]` is the player of the game. `moves` are played before the board
     // appears.
     ScriptedFight(TestGame& game, std::shared_ptr<const fight::Rulebook> rules, fight::FightSetup setup,
                   const std::vector<std::string>& moves = {});

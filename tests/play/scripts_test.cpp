@@ -198,10 +198,10 @@ TEST_F(PlayTest, ScriptsCanReplaceAllPatchableMethods) {
     ASSERT_TRUE(game.enterGame());
     const auto rules = std::make_shared<const fight::Rulebook>(readRules());
     fight::FightSetup setup{.seed = 1};
-    for (fight::Fighter& fighter : setup.fighters)
+    for (fight::FightParticipant& participant : setup.participants)
         for (std::map<int, int> ofColour; const auto& [id, hero] : rules->heroes)
             if (ofColour.emplace(static_cast<int>(hero.colour), id).second)
-                fighter.heroes.push_back({.heroId = id, .level = 2});
+                participant.heroes.push_back({.heroId = id, .level = 2});
     fight::Dice dice(1);
     ScriptedFight fight(game, rules, setup);
     for (int line = 0; line < 4; ++line)

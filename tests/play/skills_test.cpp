@@ -17,20 +17,20 @@ struct SkillMoment {
     size_t dataSize = 0;
 };
 
-static fight::Fighter randomFighter(fight::Rulebook& rules, fight::Dice& dice) {
+static fight::FightParticipant randomParticipant(fight::Rulebook& rules, fight::Dice& dice) {
     const auto any = [&](const auto& all, auto colour) {
         std::vector<int> ids;
         for (const auto& [id, one] : all)
             if (static_cast<int>(one.colour) == colour) ids.push_back(id);
         return ids[static_cast<size_t>(dice.roll(static_cast<int>(ids.size())))];
     };
-    fight::Fighter fighter{.level = 20};
+    fight::FightParticipant participant{.level = 20};
     for (int colour = 1; colour <= 4; ++colour) {
         const int hero = any(rules.heroes, colour);
         rules.heroes[hero].skill = any(rules.skills, colour);
-        fighter.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(9)});
+        participant.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(9)});
     }
-    return fighter;
+    return participant;
 }
 
 // Plays random fights by the rules. Returns, for each skill, the cast with the longest event data, which shows most of
@@ -43,7 +43,7 @@ static std::map<int, SkillMoment> findSkillMoments() {
         auto rules = std::make_shared<fight::Rulebook>(all);
         rules->skillLine = rules->shortestLine;  // even the shortest line leaves a skill piece
         fight::FightSetup setup{.seed = seed};
-        for (fight::Fighter& fighter : setup.fighters) fighter = randomFighter(*rules, dice);
+        for (fight::FightParticipant& participant : setup.participants) participant = randomParticipant(*rules, dice);
         fight::Fight fight(rules, setup);
         while (fight.play(fight.mover(), randomLine(fight, dice)) == fight::Refusal::None && !fight.isOver()) {
             RoundEvent_ReleaseSkill release;

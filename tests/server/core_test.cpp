@@ -235,9 +235,9 @@ TEST(Server, EveryCharacterAllowedInNamesIsInTheFonts) {
     for (char32_t character = 0x21; character < 0x2A6E0; ++character) {
         std::string name;
         engine::appendCharacter(name, character);
-        if (server::countVisibleCharacters(name) != 1) continue;
+        if (server::visibleLengthIfAllowed(name) != 1) continue;
         ++count;
-        const auto& fonts = engine::fontChain("");
+        const auto& fonts = engine::facesWithFallbacks("");
         if (std::ranges::none_of(fonts, [&](const engine::FontFace* font) { return font->has(character); }))
             missing += name + " ";
     }

@@ -213,7 +213,7 @@ std::string checkTestEntry(server::Context& context, server::FightEntry& entry) 
 }
 void prepareTestRoom(server::Context&, server::Room& room) {
     room.rounds = 3;
-    room.seats[1].fighter.baseHp = 7000 + room.seats[0].entry.stage;
+    room.seats[1].participant.baseHp = 7000 + room.seats[0].entry.stage;
 }
 void noteTestFightEnd(server::Context&, server::Player&, const server::FightOutcome& fight) {
     endedTestFights.push_back(fight);
@@ -271,21 +271,21 @@ TEST(Match, AFightTypeControlsEntryRoomAndReward) {
 
 // Calls the server's functions directly. See friends_test.cpp for invitations sent by clients.
 TEST(Match, InvitedFriendsMeetInOneRoom) {
-    server::World world(TestServer::options());
-    ASSERT_TRUE(server::openWorld(world));
+    server::ServerState serverState(TestServer::options());
+    ASSERT_TRUE(server::openServerState(serverState));
     std::string ids[2], key;
     for (std::string& id : ids) {
-        server::Context context(world);
+        server::Context context(serverState);
         id = context.players.createId("");
         context.editBook<server::Player>(id).id = id;
         context.save();
     }
     {
-        server::Context context(world);
+        server::Context context(serverState);
         key = server::createFriendlyFight(context, ids[0], ids[1]);
     }
     const auto ask = [&](const std::string& id, const HttpMsgRqstBase& request) {
-        server::Context context(world);
+        server::Context context(serverState);
         context.setPlayer(id);
         server::HandlerEntry::find(request.GetCMD())->run(context, request);
         return std::move(context.replies.back());
@@ -541,12 +541,12 @@ TEST(Fight, RewardsArePaidThoughThePlayerNeverRequestsTheResult) {
 
 // A feature that fails once, when a fight of this player is paid.
 static std::string failingPlayer;
-static void failForOnePlayer(server::Context&, const server::PaidFight& end) {
+static void failForOnePlayer(server::Context&, const server::RewardedFight& end) {
     if (end.player.id != failingPlayer) return;
     failingPlayer.clear();
     throw std::runtime_error("a trial");
 }
-static const server::AtFightPaid failingPayment{&failForOnePlayer};
+static const server::AtFightRewarded failingPayment{&failForOnePlayer};
 
 TEST(Fight, AFightIsPaidThoughAnotherPaymentFails) {
     TestServer server;

@@ -21,23 +21,23 @@ struct Payments {
 };
 Payments* payments = nullptr;  // null while other tests run
 
-void recordPayment(server::Context&, const server::PaidFight& end) {
+void recordPayment(server::Context&, const server::RewardedFight& end) {
     if (!payments) return;
     EXPECT_TRUE(payments->seats.emplace(end.fight.room, end.player.id).second) << "a fight was paid twice";
     const GC_Fight_Result_Rspd& result = end.fight.result;
     payments->cups[end.player.id] += result.cup;
     payments->coins[end.player.id] += result.coin;
 }
-const server::AtFightPaid paymentRecorder{&recordPayment};
+const server::AtFightRewarded paymentRecorder{&recordPayment};
 
 class RandomClients {
   public:
-    explicit RandomClients(uint64_t seed) : m_dice(seed), m_world(options(seed)) {
+    explicit RandomClients(uint64_t seed) : m_dice(seed), m_serverState(options(seed)) {
         payments = &m_paid;
-        m_world.fixedTime = 1'800'000'000'000;
-        EXPECT_TRUE(server::openWorld(m_world));
+        m_serverState.fixedTime = 1'800'000'000'000;
+        EXPECT_TRUE(server::openServerState(m_serverState));
         for (std::string& id : m_ids) {
-            server::Context context(m_world);
+            server::Context context(m_serverState);
             id = context.players.createId("");
             context.editBook<server::Player>(id).id = id;
             context.setPlayer(id);
@@ -52,8 +52,8 @@ class RandomClients {
     // Sends a request with random contents as a random player.
     void sendRandomRequest(int command) {
         constexpr int64_t waits[] = {0, 0, 100, 400, 1'000, 4'000, 20'000, 200'000};
-        m_world.fixedTime += waits[roll(roll(8) + 1)];
-        server::Context context(m_world);
+        m_serverState.fixedTime += waits[roll(roll(8) + 1)];
+        server::Context context(m_serverState);
         context.setPlayer(m_ids[roll(std::size(m_ids))]);
         server::BeforeRequest::run(context);
         if (roll(200) == 0) server::AtLogin::run(context);
@@ -74,7 +74,7 @@ class RandomClients {
         context.save();
     }
     void checkPayment() {
-        server::Context context(m_world);
+        server::Context context(m_serverState);
         for (const std::string& id : m_ids) {
             const server::Player& player = *context.findPlayer(id);
             int gold = m_paid.coins[id];
@@ -142,7 +142,7 @@ class RandomClients {
     }
 
     fight::Dice m_dice;
-    server::World m_world;
+    server::ServerState m_serverState;
     std::string m_ids[5];
     Payments m_paid;
 };

@@ -61,7 +61,7 @@ void runFoughtCommand(server::Context& context, const std::string& name, int cup
     outcome.heroes = {{20002, 4}, {20003, 3}, {20010, 2}, {20016, 1}};
     outcome.rival = {.userId = "300000001", .nickName = "Old Fox", .cup = 690, .heroes = outcome.heroes};
     context.change(server::Amount::Cup, cups);
-    server::AtFightPaid::run(context, {outcome, *context.player});
+    server::AtFightRewarded::run(context, {outcome, *context.player});
     isHandled = true;
 }
 const server::DebugCommand foughtCommand{&runFoughtCommand};
@@ -100,12 +100,12 @@ static double processorMilliseconds() {
 TEST(Ranking, ShowsTheNextPlayerAheadAmongThousands) {
     const char* countSetting = std::getenv("HALFBOARD_RANKED");
     const int count = countSetting ? std::atoi(countSetting) : 2000;
-    server::World world(TestServer::options());
-    world.fixedTime = 1'800'000'000'000;
-    server::openWorld(world);
+    server::ServerState serverState(TestServer::options());
+    serverState.fixedTime = 1'800'000'000'000;
+    server::openServerState(serverState);
     std::vector<std::string> ids;
     for (int i = 0; i < count;) {
-        server::Context context(world);
+        server::Context context(serverState);
         for (const int end = std::min(i + 1000, count); i < end; ++i) {
             const std::string id = ids.emplace_back(context.players.createId("stored " + std::to_string(i)));
             server::Player& player = context.editBook<server::Player>(id);
@@ -121,7 +121,7 @@ TEST(Ranking, ShowsTheNextPlayerAheadAmongThousands) {
     ASSERT_TRUE(handler);
     double longest = 0;
     for (int i = 0; i < 50; ++i) {
-        server::Context context(world);
+        server::Context context(serverState);
         context.setPlayer(ids[static_cast<size_t>(i) * ids.size() / 50]);
         const double begin = processorMilliseconds();
         handler->run(context, CG_RankList_Data_Rqst());

@@ -23,9 +23,10 @@ namespace {
 
 // A server with residents, which tests call directly instead of through the network.
 struct ServerWithResidents {
-    explicit ServerWithResidents(const std::string& database = "", int count = 300) : world(options(database, count)) {
-        world.fixedTime = 1'800'000'000'000;
-        EXPECT_TRUE(openWorld(world));
+    explicit ServerWithResidents(const std::string& database = "", int count = 300)
+        : serverState(options(database, count)) {
+        serverState.fixedTime = 1'800'000'000'000;
+        EXPECT_TRUE(openServerState(serverState));
         advanceTime(0);
     }
     static Options options(const std::string& database, int count) {
@@ -35,12 +36,12 @@ struct ServerWithResidents {
         return options;
     }
     void advanceTime(int seconds) {
-        world.fixedTime += seconds * 1000LL;
-        while (runJobs(world)) {
+        serverState.fixedTime += seconds * 1000LL;
+        while (runJobs(serverState)) {
         }
     }
     std::vector<Player> listResidents() {
-        Context context(world);
+        Context context(serverState);
         std::vector<Player> players;
         for (const std::string& id : residentsNearCups(context, 0, 1000))
             players.push_back(context.readBook<Player>(id));
@@ -48,14 +49,14 @@ struct ServerWithResidents {
     }
     std::string describeAll() {
         std::string text;
-        Context context(world);
+        Context context(serverState);
         for (const Player& one : listResidents()) {
             text += Codec::Encode(one);
             for (const OneHero& hero : teamHeroes(context, one.id)) text += Codec::Encode(hero);
         }
         return text;
     }
-    World world;
+    ServerState serverState;
 };
 
 std::map<std::string, int> hoursLived;
@@ -73,10 +74,10 @@ TEST(Residents, AreCreatedOnceAndKeptAfterARestart) {
         ServerWithResidents testServer(file.path);
         std::set<std::string> names;
         std::map<int, int> ranks;
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         for (const Player& one : testServer.listResidents()) {
             EXPECT_TRUE(isResident(one.id));
-            EXPECT_GE(countVisibleCharacters(one.nickName), 2) << one.nickName;
+            EXPECT_GE(visibleLengthIfAllowed(one.nickName), 2) << one.nickName;
             EXPECT_LE(engine::utf16Length(one.nickName), 12) << one.nickName;
             names.insert(nameSearchKey(one.nickName));
             ++ranks[one.rank];
@@ -113,7 +114,7 @@ TEST(Residents, ActOnceAnHourAndKeepAboutTheirCups) {
         meanChange += 1.0 * change / count;
         meanSquare += 1.0 * change * change / count;
         changed += change != 0;
-        online += Context(testServer.world).secondsOffline(one) == 0;
+        online += Context(testServer.serverState).secondsOffline(one) == 0;
         EXPECT_LE(std::abs(one.rank - first[one.id].rank), 2) << one.cup << " were " << first[one.id].cup;
     }
     EXPECT_LT(std::abs(meanChange), 25);

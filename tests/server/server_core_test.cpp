@@ -48,9 +48,9 @@ const Job<&noteWeeklyRun> weeklyJob{"trial week", week};
 
 // A server that tests call directly instead of through the network.
 struct LocalServer {
-    explicit LocalServer(const std::string& database = "", int secondsLater = 0) : world(options(database)) {
-        world.fixedTime = 1'800'000'000'000 + 1000LL * secondsLater;
-        EXPECT_TRUE(openWorld(world));
+    explicit LocalServer(const std::string& database = "", int secondsLater = 0) : serverState(options(database)) {
+        serverState.fixedTime = 1'800'000'000'000 + 1000LL * secondsLater;
+        EXPECT_TRUE(openServerState(serverState));
         finishedJobs.clear();
     }
     static Options options(const std::string& database) {
@@ -59,18 +59,18 @@ struct LocalServer {
         return options;
     }
     std::string newPlayer() {
-        Context context(world);
+        Context context(serverState);
         const std::string id = context.players.createId("");
         context.editBook<Player>(id).id = id;
         context.save();
         return id;
     }
     void advanceTime(int seconds) {
-        world.fixedTime += seconds * 1000LL;
-        while (runJobs(world)) {
+        serverState.fixedTime += seconds * 1000LL;
+        while (runJobs(serverState)) {
         }
     }
-    World world;
+    ServerState serverState;
 };
 
 }  // namespace
@@ -80,7 +80,7 @@ TEST(ServerCore, AContextSavesAllItsChangesOrNone) {
     const std::string id = testServer.newPlayer();
     for (const bool isSaved : {false, true}) {
         {
-            Context context(testServer.world);
+            Context context(testServer.serverState);
             context.setPlayer(id);
             context.player->gem = 5;
             context.players.bindAccount("a login", id);
@@ -91,7 +91,7 @@ TEST(ServerCore, AContextSavesAllItsChangesOrNone) {
             context.schedule("trial", context.seconds() + 10, id);
             if (isSaved) context.save();
         }
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         context.setPlayer(id);
         EXPECT_EQ(context.player->gem == 5, isSaved);
         EXPECT_EQ(context.players.idByLogin("a login") == id, isSaved);
@@ -104,7 +104,7 @@ TEST(ServerCore, JobsRunInOrderAndOnceAlsoAfterARestart) {
     const TemporaryDatabase file("due");
     {
         LocalServer testServer(file.path);
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         const int now = context.seconds();
         context.schedule("trial", now + 300, "third");
         context.schedule("trial", now + 100, "first");
@@ -130,7 +130,7 @@ TEST(ServerCore, JobsRunInOrderAndOnceAlsoAfterARestart) {
 TEST(ServerCore, AFailedJobChangesNothingAndIsRepeated) {
     LocalServer testServer;
     {
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         context.schedule("trial", context.seconds(), "bad");
         context.schedule("trial", context.seconds() + 1, "good");
         context.save();
@@ -138,11 +138,11 @@ TEST(ServerCore, AFailedJobChangesNothingAndIsRepeated) {
     failuresLeft = 1;
     testServer.advanceTime(1);
     EXPECT_EQ(finishedJobs, std::vector<std::string>{"good"});
-    EXPECT_EQ(Context(testServer.world).readBook<TrialBook>("bad").times, 0);
-    EXPECT_EQ(Context(testServer.world).lists.count("trial"), 1);
+    EXPECT_EQ(Context(testServer.serverState).readBook<TrialBook>("bad").times, 0);
+    EXPECT_EQ(Context(testServer.serverState).lists.count("trial"), 1);
     testServer.advanceTime(60);
     EXPECT_EQ(finishedJobs, (std::vector<std::string>{"good", "bad"}));
-    EXPECT_EQ(Context(testServer.world).readBook<TrialBook>("bad").times, 1);
+    EXPECT_EQ(Context(testServer.serverState).readBook<TrialBook>("bad").times, 1);
 }
 
 // A faulty job: it needs a requesting player, and jobs have none.
@@ -154,7 +154,7 @@ static const Job<&changeRequestingPlayer> faultyJob{"mistaken"};
 TEST(ServerCore, AJobThatNeedsARequestingPlayerDoesntStopOthers) {
     LocalServer testServer;
     {
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         context.schedule("mistaken", context.seconds());
         context.schedule("trial", context.seconds(), "good");
         context.save();
@@ -166,7 +166,7 @@ TEST(ServerCore, AJobThatNeedsARequestingPlayerDoesntStopOthers) {
 TEST(ServerCore, AJobForAListRunsOnceForEachEntry) {
     LocalServer testServer;
     {
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         for (const char* id : {"c", "a", "b"}) context.lists.set("guests", id, 1);
         context.scheduleForEachEntry("trial", context.seconds() + 5, "guests");
         context.save();
@@ -203,7 +203,7 @@ TEST(ServerCore, JobsStillRunAfterTheClockWasSetBack) {
         {
             LocalServer testServer(file.path);
             testServer.advanceTime(secondsAhead);
-            Context context(testServer.world);
+            Context context(testServer.serverState);
             context.schedule("trial", context.seconds() + hour, "soon");
             context.save();
         }
@@ -222,13 +222,29 @@ TEST(ServerCore, TimeAdvancesByRealPausesAfterTheClockWasSetBack) {
     int64_t before = 0;
     for (int weekend = 0; weekend < 4; ++weekend) {
         LocalServer testServer(file.path, weekend * week);
-        const int64_t saturday = testServer.world.now();
+        const int64_t saturday = testServer.serverState.now();
         if (weekend > 0) {
             EXPECT_EQ(saturday - before, 1000LL * week);
         }
         before = saturday;
         testServer.advanceTime(30 * hour);
     }
+}
+
+TEST(ServerCore, TimeNeverGoesBackBetweenRestartsAfterTheClockWasSetBack) {
+    for (const int daysAhead : {4, 7, 364})
+        for (const int pauseDays : {2, 5, 60}) {
+            const TemporaryDatabase file("restarts");
+            LocalServer(file.path).advanceTime(daysAhead * day);
+            int64_t before = 0;
+            for (int start = 0; start < 5; ++start) {
+                LocalServer testServer(file.path, start * pauseDays * day);
+                EXPECT_GE(testServer.serverState.now(), before)
+                    << daysAhead << " days ahead, " << pauseDays << " apart";
+                testServer.advanceTime(2 * hour);
+                before = testServer.serverState.now();
+            }
+        }
 }
 
 static void endTrialSeason(Context& context) {
@@ -240,7 +256,7 @@ static const Job<&endTrialSeason> trialSeasonJob{"trial season"};
 TEST(ServerCore, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
     LocalServer testServer;
     {
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         for (const char* id : {"a", "b", "c"}) context.lists.set("last season", id, 1);
         for (const char* id : {"d", "e"}) context.lists.set("season", id, 1);
         context.scheduleForEachEntry("trial", context.seconds() + 1, "last season");
@@ -253,7 +269,7 @@ TEST(ServerCore, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
 
 TEST(ServerCore, AListReturnsItsBestAndNearestEntries) {
     LocalServer testServer;
-    Lists& lists = testServer.world.lists;
+    Lists& lists = testServer.serverState.lists;
     const std::pair<const char*, int> values[] = {{"a", 10}, {"b", 30}, {"c", 20}, {"d", 30}, {"e", 5}};
     for (const auto& [id, value] : values) lists.set("trial", id, value);
     lists.set("another", "z", 99);
@@ -282,7 +298,7 @@ TEST(ServerCore, AListReturnsItsBestAndNearestEntries) {
 
 TEST(ServerCore, ARenamedListKeepsItsEntriesAndFreesItsName) {
     LocalServer testServer;
-    Lists& lists = testServer.world.lists;
+    Lists& lists = testServer.serverState.lists;
     for (const char* oldEntry : {"x", "y"}) {
         lists.set("season", oldEntry, 1);
         lists.rename("season", "last season");
@@ -295,15 +311,15 @@ TEST(ServerCore, ARenamedListKeepsItsEntriesAndFreesItsName) {
     EXPECT_EQ(lists.count("season"), 1);
     lists.clear("last season");
     EXPECT_EQ(lists.count("last season"), 0);
-    testServer.world.database.commit();
+    testServer.serverState.database.commit();
     testServer.advanceTime(hour);
-    EXPECT_EQ(testServer.world.database.select("SELECT COUNT(*) FROM listing")[0][0], "1")
+    EXPECT_EQ(testServer.serverState.database.select("SELECT COUNT(*) FROM listing")[0][0], "1")
         << "cleared entries must be deleted from the database";
 }
 
 TEST(ServerCore, ANameCanBeClaimedByOneOwner) {
     LocalServer testServer;
-    Lists& lists = testServer.world.lists;
+    Lists& lists = testServer.serverState.lists;
     EXPECT_TRUE(lists.claimName("trial", "Wild Geese", "1"));
     for (const char* same : {"Wild Geese", "wild geese", "WILDGEESE ", "Wild\u3000Geese"})
         EXPECT_FALSE(lists.claimName("trial", same, "2")) << same;
@@ -320,7 +336,7 @@ TEST(ServerCore, ANameCanBeClaimedByOneOwner) {
 
 TEST(ServerCore, AStrongerRivalBringsMoreCupsAndCostsFewer) {
     LocalServer testServer;
-    Context context(testServer.world);
+    Context context(testServer.serverState);
     Player player;
     player.rank = 9;
     player.cup = 900;
@@ -332,7 +348,7 @@ TEST(ServerCore, AStrongerRivalBringsMoreCupsAndCostsFewer) {
 TEST(ServerCore, RewardsContainTheCardsThatWereShown) {
     for (const int cups : {0, 100, 200, 900}) {
         LocalServer testServer;
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         context.setPlayer(testServer.newPlayer());
         Player& player = *context.player;
         context.change(Amount::Cup, cups);
@@ -364,7 +380,7 @@ TEST(ServerCore, RewardsContainTheCardsThatWereShown) {
 TEST(ServerCore, PackagesInRewardsAreOpenedAtOnce) {
     LocalServer testServer;
     const std::string id = testServer.newPlayer();
-    Context context(testServer.world);
+    Context context(testServer.serverState);
     context.setPlayer(id);
     const Player& player = *context.player;
     const auto give = [&](int item, int count) { return giveReward(context, *context.player, item, count); };
@@ -423,7 +439,7 @@ TEST(ServerCore, ALentItemExpires) {
     const std::string id = testServer.newPlayer();
     const int frame = 50102;
     {
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         context.setPlayer(id);
         lendItem(context, *context.player, frame, 100);
         lendItem(context, *context.player, frame, 100);
@@ -431,17 +447,17 @@ TEST(ServerCore, ALentItemExpires) {
         context.save();
     }
     testServer.advanceTime(150);
-    EXPECT_EQ(Context(testServer.world).readBook<Player>(id).headFrame, frame);
+    EXPECT_EQ(Context(testServer.serverState).readBook<Player>(id).headFrame, frame);
     testServer.advanceTime(51);
-    EXPECT_EQ(Context(testServer.world).readBook<Player>(id).headFrame, 0);
-    EXPECT_FALSE(Context(testServer.world).editBook<ItemBook>(id).find(frame));
+    EXPECT_EQ(Context(testServer.serverState).readBook<Player>(id).headFrame, 0);
+    EXPECT_FALSE(Context(testServer.serverState).editBook<ItemBook>(id).find(frame));
 }
 
 TEST(ServerCoreDeathTest, TheServerDoesntStartWithDuplicateNames) {
     EXPECT_EQ(findDuplicateName(), "");
     const auto start = [] {
-        World world(LocalServer::options(""));
-        std::exit(openWorld(world) ? 1 : 0);
+        ServerState serverState(LocalServer::options(""));
+        std::exit(openServerState(serverState) ? 1 : 0);
     };
     const auto withDuplicateBook = [&] {
         static const RegisteredBookClass another(Player::recordType());
@@ -458,13 +474,13 @@ TEST(ServerCoreDeathTest, TheServerDoesntStartWithDuplicateNames) {
 TEST(ServerCore, ReadingABookSavesNothing) {
     LocalServer testServer;
     {
-        Context context(testServer.world);
+        Context context(testServer.serverState);
         EXPECT_EQ(context.readBook<ChestBook>("nobody").slots.size(), 4u)
             << "a new record must have its initial values";
         EXPECT_FALSE(context.hasChanges());
         context.save();
     }
-    EXPECT_FALSE(testServer.world.players.readRecord("nobody", "ChestBook"));
+    EXPECT_FALSE(testServer.serverState.players.readRecord("nobody", "ChestBook"));
 }
 
 static void failAfterAChange(Context& context, const std::string& name, int, bool&) {

@@ -40,13 +40,14 @@ TEST_F(LiveTables, KeepTheLastValidPrices) {
     struct InvalidTable {
         std::string rows, expectedError;
     };
-    for (const auto& [rows, expectedError] : {InvalidTable{"1,Basket,9o,1\n", "line 3: cost(v:u) is no number: \"9o\""},
-                                              {"1,Basket,1.5,1\n", "no number: \"1.5\""},
-                                              {"1,Basket,50,1:b\n", "no number: \"b\""},
-                                              {"1,Basket,50,1\n1,Chest,500,\n", "line 4: the id 1 stands twice"},
-                                              {"1,Basket\n", "2 cells instead of 4"},
-                                              {"1,\"Basket,50,1\n", "a quote is never closed"},
-                                              {"", "it has no rows"}}) {
+    for (const auto& [rows, expectedError] :
+         {InvalidTable{"1,Basket,9o,1\n", "line 3: cost(v:u): \"9o\" is not a number"},
+          {"1,Basket,1.5,1\n", "\"1.5\" is not a number"},
+          {"1,Basket,50,1:b\n", "\"b\" is not a number"},
+          {"1,Basket,50,1\n1,Chest,500,\n", "line 4: there are two rows with the id 1"},
+          {"1,Basket\n", "2 cells instead of 4"},
+          {"1,\"Basket,50,1\n", "a closing quote is missing"},
+          {"", "the table has no rows"}}) {
         save(rows);
         testing::internal::CaptureStderr();
         EXPECT_EQ(cost(), 99) << rows;

@@ -38,7 +38,7 @@ void runGoalCommand(server::Context& context, const std::string& name, int by, b
     }
     if (name == "level-package") {
         const server::Product* product = server::ProductEntry::find(E_ShopType::BASE_LEVEL);
-        isHandled = product->refusal(context, *context.player, by).empty();
+        isHandled = product->refusalReason(context, *context.player, by).empty();
         if (isHandled) product->deliver(context, *context.player, by);
     }
 }

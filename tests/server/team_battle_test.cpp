@@ -229,18 +229,18 @@ TEST_F(TeamBattle, AFightContinuesAfterThePlayerLeftTheGuild) {
 TEST(TeamBattleOfResidents, LeavesAPartOfEachCampToRealPlayers) {
     server::Options options = TestServer::options();
     options.residents = 60;
-    server::World world(options);
-    world.fixedTime = 1'800'000'000'000;
-    ASSERT_TRUE(server::openWorld(world));
+    server::ServerState serverState(options);
+    serverState.fixedTime = 1'800'000'000'000;
+    ASSERT_TRUE(server::openServerState(serverState));
     const auto advanceTime = [&](int seconds) {
-        world.fixedTime += seconds * 1000LL;
-        while (server::runJobs(world)) {
+        serverState.fixedTime += seconds * 1000LL;
+        while (server::runJobs(serverState)) {
         }
     };
     advanceTime(battlePeriod - (1'800'000'000 - server::periodStart(battlePeriod, 1'800'000'000)));
     std::string realPlayer;
     {
-        server::Context context(world);
+        server::Context context(serverState);
         realPlayer = context.players.createId("a person");
         context.editBook<server::Player>(realPlayer).id = realPlayer;
         int number = 0;
@@ -250,7 +250,7 @@ TEST(TeamBattleOfResidents, LeavesAPartOfEachCampToRealPlayers) {
         context.save();
     }
     for (int hours = 0; hours < 59; ++hours) advanceTime(hour);
-    server::Context context(world);
+    server::Context context(serverState);
     const server::GuildBattle ours = server::currentBattle(context, "11"),
                               theirs = server::currentBattle(context, "12");
     for (const int camp : ours.percents) {

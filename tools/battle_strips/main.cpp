@@ -127,11 +127,11 @@ void recordMoment(TestGame& game, const Moment& moment, const std::string& folde
     rules->skillLine = 4;
     const int colour = static_cast<int>(rules->heroes[moment.hero].colour);
     fight::FightSetup setup{.seed = moment.seed};
-    for (fight::Fighter& fighter : setup.fighters) {
-        fighter.baseHp = 600;
-        for (const int hero : {20002, 20003, 20010, 20016}) fighter.heroes.push_back({.heroId = hero, .level = 4});
+    for (fight::FightParticipant& participant : setup.participants) {
+        participant.baseHp = 600;
+        for (const int hero : {20002, 20003, 20010, 20016}) participant.heroes.push_back({.heroId = hero, .level = 4});
     }
-    setup.fighters[0].heroes[static_cast<size_t>(colour - 1)] = {.heroId = moment.hero, .level = 5};
+    setup.participants[0].heroes[static_cast<size_t>(colour - 1)] = {.heroId = moment.hero, .level = 5};
     ScriptedFight fight(game, rules, setup);
     fight::Dice dice(5);
     for (int turn = 0; turn < 40 && !fight.fight().isOver(); ++turn) {

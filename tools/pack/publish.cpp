@@ -163,7 +163,7 @@ int parseNewVersion(const std::string& text, int last) {
     const auto read = std::from_chars(text.data(), text.data() + text.size(), version);
     const std::string next = "; take " + std::to_string(last + 1) + " instead";
     if (read.ec != std::errc() || read.ptr != text.data() + text.size())
-        throw std::runtime_error(text + " is no version. A version is a number up to 2147483647" + next);
+        throw std::runtime_error(text + " is not a version. A version is a number up to 2147483647" + next);
     if (version <= last)
         throw std::runtime_error("the version must be higher than the last one, " + std::to_string(last) + next);
     // A version near the largest integer would leave no numbers for later updates.

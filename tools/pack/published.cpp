@@ -39,7 +39,7 @@ Published Published::read(const std::string& where, const std::string& publicKey
         return found ? *found : Json();
     };
     current.version = value("TargetVersion").toInt().value_or(0);
-    if (current.version == 0) throw std::runtime_error(where + name + " is no version file");
+    if (current.version == 0) throw std::runtime_error(where + name + " is not a valid version file");
     current.highest = std::max(current.version, value("Highest").toInt().value_or(0));
     current.hasOurSignature = engine::Signature::verify(engine::fromBase64(value("Signed").text()).value_or(""),
                                                         value("Signature").text(), publicKey);

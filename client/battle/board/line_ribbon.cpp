@@ -46,7 +46,7 @@ void LineRibbon::hide() {
     markEnd(false);
 }
 
-// Round ends let the next segment join at any angle.
+// The segments have rounded ends, so that they join at any angle.
 static void drawSegment(engine::Canvas& canvas, const Affine& toPixels, Vec3 from, Vec3 to, float width, Color color) {
     const Vec3 line = to - from;
     const float length = line.length() * unit, angle = std::atan2(line.y, line.x) * 57.29578f;

@@ -365,7 +365,7 @@ HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(hero.UID);
     if (!assets) assets = HerosInfo::inst().getHeroInfoByColorType(static_cast<int>(hero.colorType));
     if (!assets || !heronode) {
-        Logger::error("hero " + std::to_string(hero.UID) + " has no figure");
+        Logger::error("there is no model for hero " + std::to_string(hero.UID));
         return nullptr;
     }
     Node* model = piecesSpawn::inst().GetHeroObject(hero.UID, FightRecType::HeroModel);

@@ -88,7 +88,7 @@ class piecesprite : public engine::Touchable {
     // Announce() shows a skill's name over the hero, and NameBuff() what a buff does.
     void Announce(int skillId);
     void NameBuff(int id);
-    // Returns whether the new hero's number is still counting up.
+    // Returns whether the new hero's hit points are still counting up.
     bool IsCounting() const { return m_CreateHeroHP.isRunning(); }
     void StartBattleEvent(const std::string& hpSource, int lasthp);
     void SetColorPanel(PieceType type);

@@ -32,7 +32,7 @@ class LocalplayLogic : public TSingletonHotfix<LocalplayLogic> {
     void CampAtkEnd();
     // Draws the longest line for the rival, or shows it to the player as a hint.
     void SelectPieces();
-    // Returns the cell indexes of the longest line in a colour. The hero appears on the last cell.
+    // Returns the cell indexes of the longest line in a colour. Drawing this line creates a hero on its last cell.
     std::vector<int> FindPieceLine(int type);
     void RoundBegan();
 
@@ -54,6 +54,6 @@ class AIBattleTest : public SingletonMono<AIBattleTest> {
 
     // Waits, then clicks the lobby's button for a free fight.
     engine::Routine AIBattle();
-    // Waits, then shows the player a line if it is their turn.
+    // Waits, then shows the player a line as a hint if it is their turn. Doesn't draw the line.
     engine::Routine AIBattleSelect();
 };

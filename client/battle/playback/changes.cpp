@@ -96,7 +96,7 @@ Routine SkillBase::ERoundChangePosition(RoundEvent_ChangePosition change) {
         const Spot from = GetPos(move.fromXY), to = GetPos(move.toXY);
         const std::shared_ptr<pieceData> heroPiece = from.cell(), targetPiece = to.cell();
         if (!heroPiece || !heroPiece->heros || !targetPiece || from.index() == to.index()) continue;
-        // Move the hero onto the other piece. A piece like that one takes the hero's old position.
+        // The hero takes the other piece's cell. A new piece of the same colour and kind fills the hero's old cell.
         from.put(PvpDataProxy::CreatePieceData(from.x, from.y, targetPiece->colorType, targetPiece->m_SkillType));
         targetPiece->heros = heroPiece->heros;
         targetPiece->colorType = targetPiece->heros->colorType;

@@ -1,4 +1,4 @@
-// Healing, losses without an attack, and revived heroes.
+// Healing, hit points lost without an attack, and revived heroes.
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"

@@ -122,7 +122,7 @@ Routine SkillBase::ERoundSpriteFill(RoundEvent_SpriteFill fill) {
     PvpDataProxy& fight = PvpDataProxy::inst();
     refill(fight.currPvpData.board, fight.isSelfCamp(), [this] { return GetPiece(); });
     if (m_slotsCount < m_slots.size()) {
-        Logger::error("the refill has too many pieces");
+        Logger::error("the server's refill has more pieces than the board has empty cells");
         lostEvent = true;
     }
     co_await Seconds(0.8);
@@ -137,7 +137,7 @@ std::shared_ptr<pieceData> SkillBase::GetPiece() {
         const FightSlot& slot = m_slots[m_slotsCount++];
         if (slot.spriteType == ESpriteType::ColourPiece) colour = static_cast<PieceType>(slot.colour);
     } else {
-        Logger::error("the refill has too few pieces");
+        Logger::error("the server's refill has fewer pieces than the board has empty cells");
         lostEvent = true;
     }
     return PvpDataProxy::CreatePieceData(0, 0, colour, PieceSkill::pieceEmpty);

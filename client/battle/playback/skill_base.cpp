@@ -162,7 +162,7 @@ Routine SkillBase::PlayAny(RoundEvent round) {
 Routine SkillBase::TestFight(int eventType) {
     PATCHABLE_ROUTINE(SkillBase::TestFight, eventType);
     co_await NextFrame();
-    Logger::LogFormat("round event {0} has no show", eventType);
+    Logger::LogFormat("round event {0} is skipped: the client has no playback for it", eventType);
 }
 
 void SkillBase::DefaultState() {

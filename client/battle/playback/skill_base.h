@@ -11,8 +11,8 @@
 
 struct RoleInfo;
 
-// A cell that an event names, as column and row on the player's screen. A default Spot isn't on the board: its view,
-// piece and hero are null.
+// The position of a cell that a fight event mentions, as column and row on the player's screen. A default Spot isn't on
+// the board: its view, piece and hero are null.
 struct Spot {
     int x = -1, y = -1;
 
@@ -125,7 +125,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     void AddHeroBuffEvent(Spot at, int buffId);
     void AddBaseBuff(bool ownBase, int buffId);
 
-    // Healing, losses without an attack, and revived heroes (healing.cpp).
+    // Healing, hit points lost without an attack, and revived heroes (healing.cpp).
     engine::Routine ERoundAddHp(RoundEvent_AddHp heal);
     engine::Routine ERoundAddHeroHp(RoundEvent_AddHeroHp heal);
     engine::Routine ERoundAddBaseHp(RoundEvent_AddBaseHp heal);

@@ -84,11 +84,11 @@ TEST_F(Tables, ReportErrorsAndKeepTheirRows) {
     const std::string head = "id(k:u),text(v:s),numbers(list:u)\n,,\n";
     const std::pair<std::string, const char*> cases[] = {
         {head + "1,a,\nx,b,\n", "line 4, column id(k:u)"},
-        {head + "1.5,a,\n", "no number: \"1.5\""},
-        {head + "99999999999,a,\n", "no number"},
+        {head + "1.5,a,\n", "\"1.5\" is not a number"},
+        {head + "99999999999,a,\n", "is not a number"},
         {head + "1,a,3:\n", "column numbers(list:u)"},
         {head + "1,a,3: :4\n", "column numbers(list:u)"},
-        {head + "1,a,\n2,b,\n1,c,\n", "key 1 stands twice"},
+        {head + "1,a,\n2,b,\n1,c,\n", "two rows with the key 1"},
         {head + "1,a\n", "line 3"},
         {head + "1,a,,\n", "line 3"},
         {head + "1,\"a,\n", "line 3"},
@@ -125,7 +125,7 @@ TEST_F(Tables, UseTheServersCopyUnlessItIsBroken) {
     tips.InitCSVConfig();
     EXPECT_EQ(tips.GetAllConfig().size(), builtIn);
     EXPECT_NE(tips.md5, FileUtils::GetStringMD5(text));
-    EXPECT_TRUE(hasLogged("tips_mobile: the saved copy is set aside"));
+    EXPECT_TRUE(hasLogged("tips_mobile: the saved copy can't be read"));
     EXPECT_FALSE(FileUtils::checkFile(saved));
     EXPECT_TRUE(FileUtils::checkFile(saved + ".bad"));
 }
@@ -148,7 +148,7 @@ TEST_F(Tables, LoadOnlyChangedTablesAndSkipBrokenOnes) {
     GC_Load_Csv_Rspd reply;
     reply.fileContentList = {{"hero_mobile", engine::toBase64("id(k:u)\nabout\nx\n")},
                              {"../../outside", good},
-                             {"rank_mobile", "*no Base64*"},
+                             {"rank_mobile", "*isn't valid Base64*"},
                              {"tips_mobile", good}};
     EventCtrl::inst().ServerRspd(reply);
     EXPECT_EQ(done, 2);

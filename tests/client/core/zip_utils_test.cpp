@@ -33,7 +33,7 @@ TEST_F(StoredFiles, ArchivesAreUnpackedOnlyIntoTheirFolder) {
     ZipUtils::Decompress(Files::read(archive).value(), "cfg", record, true);
     EXPECT_THAT(names, testing::ElementsAre("in.txt=in"));
     EXPECT_FALSE(Files::exists(folder + "/out.txt"));
-    EXPECT_TRUE(hasLogged("leads out of its folder: ../out.txt"));
+    EXPECT_TRUE(hasLogged("its path leads out of the folder: ../out.txt"));
     EXPECT_THROW(ZipUtils::Decompress("rubbish", "cfg", record, true), std::runtime_error);
     engine::Archive::write(archive, {{"a small archive that grows", std::string(65 << 20, '\0')}});
     EXPECT_THROW(ZipUtils::Decompress(Files::read(archive).value(), "cfg", record, true), std::runtime_error);

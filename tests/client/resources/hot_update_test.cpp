@@ -191,15 +191,17 @@ TEST_P(BrokenUpdates, AreRefusedAndDownloadedAtTheNextStart) {
 INSTANTIATE_TEST_SUITE_P(
     Files, BrokenUpdates,
     testing::Values(
-        UpdateFault{"CutBundle", pictures, &server::InjectedFaults::cutShare, "isn't what the list promised"},
-        UpdateFault{"GarbledBundle", pictures, &server::InjectedFaults::garbleShare, "isn't what the list promised"},
+        UpdateFault{"CutBundle", pictures, &server::InjectedFaults::cutShare, "its MD5 isn't that of the list"},
+        UpdateFault{"GarbledBundle", pictures, &server::InjectedFaults::garbleShare, "its MD5 isn't that of the list"},
         UpdateFault{"LostBundle", pictures, &server::InjectedFaults::dropShare, pictures},
         UpdateFault{"MissingBundle", pictures, &server::InjectedFaults::httpErrorShare, "HTTP status 500"},
-        UpdateFault{"CutList", "list.txt", &server::InjectedFaults::cutShare, "the list of bundles isn't ours"},
+        UpdateFault{"CutList", "list.txt", &server::InjectedFaults::cutShare,
+                    "the list of bundles has no valid signature"},
         UpdateFault{"MissingList", "list.txt", &server::InjectedFaults::httpErrorShare, "HTTP status 500"},
         UpdateFault{"CutVersion", "channel", &server::InjectedFaults::cutShare, "the version file can't be read"},
         UpdateFault{"MissingVersion", "channel", &server::InjectedFaults::httpErrorShare, "HTTP status 500"},
-        UpdateFault{"GarbledPatchList", "patches_", &server::InjectedFaults::garbleShare, "patches is garbled"},
+        UpdateFault{"GarbledPatchList", "patches_", &server::InjectedFaults::garbleShare,
+                    "the downloaded archive of patches is damaged"},
         UpdateFault{"CutPatch", patch, &server::InjectedFaults::cutShare, "MD5 Match failed"},
         UpdateFault{"LostPatch", patch, &server::InjectedFaults::dropShare, patch}),
     [](const auto& info) { return std::string(info.param.name); });
@@ -217,7 +219,7 @@ TEST_F(Updates, DoNotDelayTheStartIfTheyAreSlow) {
     const double begin = engine::Clock::sinceStart();
     ASSERT_TRUE(runUpdate());
     EXPECT_LT(engine::Clock::sinceStart() - begin, 40);
-    EXPECT_TRUE(hasLogged("too slow to wait for"));
+    EXPECT_TRUE(hasLogged("the update downloads too slowly"));
     EXPECT_EQ(localFile(pictures), "none");
     server->injectFaults({});
     ASSERT_TRUE(runUpdate());
@@ -227,7 +229,7 @@ TEST_F(Updates, DoNotDelayTheStartIfTheyAreSlow) {
 TEST_F(Updates, AreRefusedIfMoreBytesArriveThanListed) {
     serveFile("bundles/" + std::string(pictures), std::string(1000, 'x'));
     ASSERT_TRUE(runUpdate());
-    EXPECT_THAT(log, HasSubstr("more arrives than was promised"));
+    EXPECT_THAT(log, HasSubstr("the download is larger than expected"));
     EXPECT_EQ(localFile(sounds), "none");
 }
 
@@ -251,10 +253,10 @@ TEST_F(Updates, WriteNothingOutsideTheirFolders) {
     servePatch("../../escaped", "{}");
     servePatch("preferences", "{}");
     ASSERT_TRUE(runUpdate());
-    EXPECT_THAT(log, HasSubstr("outside its folder: ../preferences.json"));
-    EXPECT_THAT(log, HasSubstr("outside its folder: /tmp/halfboard.kelx"));
-    EXPECT_THAT(log, HasSubstr("outside their folder: ../../escaped"));
-    EXPECT_THAT(log, HasSubstr("outside their folder: preferences"));
+    EXPECT_THAT(log, HasSubstr("its path leads out of the folder: ../preferences.json"));
+    EXPECT_THAT(log, HasSubstr("its path leads out of the folder: /tmp/halfboard.kelx"));
+    EXPECT_THAT(log, HasSubstr("its path isn't in the folder of patches: ../../escaped"));
+    EXPECT_THAT(log, HasSubstr("its path isn't in the folder of patches: preferences"));
     EXPECT_NE(Files::read(outside), "{}");
     EXPECT_EQ(patches.size(), 1u);
     EXPECT_EQ(server->fileRequestCount("preferences"), 0);
@@ -353,7 +355,9 @@ TEST_F(Updates, AcceptOnlyOurSignature) {
     const struct {
         std::string file;
         const char* why;
-    } tries[] = {{forgedVersion, "isn't ours"}, {foreign, "isn't ours"}, {old, "is older than the last one"}};
+    } tries[] = {{forgedVersion, "the version file has no valid signature"},
+                 {foreign, "the version file has no valid signature"},
+                 {old, "is older than the newest one"}};
     for (const auto& [file, why] : tries) {
         serveFile(channel, file);
         serveFile("list.txt", list.dump());
@@ -369,7 +373,7 @@ TEST_F(Updates, AcceptOnlyOurSignature) {
     serveBundle(pictures, "other pictures");
     serveFile("list.txt", list.dump());
     ASSERT_TRUE(runUpdate(false));
-    EXPECT_THAT(log, HasSubstr("the list of bundles isn't ours"));
+    EXPECT_THAT(log, HasSubstr("the list of bundles has no valid signature"));
     EXPECT_EQ(localFile(pictures), "new pictures");
     ASSERT_TRUE(runUpdate());
     EXPECT_EQ(localFile(pictures), "other pictures") << "the genuine update must be installed afterwards";
@@ -387,7 +391,7 @@ TEST_F(Updates, AreRemovedIfTheGameDoesNotStartWithThem) {
     EXPECT_EQ(LocalBundles::version(), 0);
     ASSERT_TRUE(runUpdate());
     EXPECT_LT(LocalBundles::version(), newer) << "a version that stopped the start must not be installed again";
-    EXPECT_THAT(log, HasSubstr("didn't let the game start"));
+    EXPECT_THAT(log, HasSubstr("the game failed to start with it"));
     ++version;
     ASSERT_TRUE(runUpdate());
     EXPECT_EQ(LocalBundles::version(), newer + 1) << "the next version must be installed";
@@ -451,12 +455,12 @@ TEST_F(Updates, ScriptsNeedOurSignature) {
     ASSERT_EQ(std::system(("'" + sourceDir() + "/tools/keys' " + folder + "/stranger").c_str()), 0);
     const std::string attackerKey = Files::read(folder + "/stranger/signing.pem").value();
     for (const auto& [bytes, why] : std::vector<std::pair<std::string, const char*>>{
-             {script.substr(0, 100), "it is cut"},
-             {"return 'plain text'", "it is cut"},
-             {std::string(128, '\0') + script.substr(128), "signature is wrong"},
-             {engine::SignedText::make("return 'mine'", cipher, attackerKey), "signature is wrong"},
-             {signedPatch("luaHotfix/ui/MailView"), "it is another script"}})
-        EXPECT_THAT(load(bytes), testing::AllOf(HasSubstr("luaHotfix/ui/ShopView is refused"), HasSubstr(why)));
+             {script.substr(0, 100), "the file is incomplete"},
+             {"return 'plain text'", "the file is incomplete"},
+             {std::string(128, '\0') + script.substr(128), "signature is invalid"},
+             {engine::SignedText::make("return 'mine'", cipher, attackerKey), "signature is invalid"},
+             {signedPatch("luaHotfix/ui/MailView"), "the file holds another script"}})
+        EXPECT_THAT(load(bytes), testing::AllOf(HasSubstr("luaHotfix/ui/ShopView can't be used"), HasSubstr(why)));
     EXPECT_FALSE(ScriptSource::load("luaHotfix/../../preferences"));
     EXPECT_FALSE(ScriptSource::load("Manager.Missing"));
 }

@@ -259,9 +259,9 @@ TEST_F(Scripts, APatchScriptThatFailsReplacesNothing) {
     SystemRegistry::inst().RegistryTSingleHotFix();
     EXPECT_TRUE(hasLogged("there is no module luaHotfix/controler/ShopProxy"));
     EXPECT_TRUE(hasLogged("Hotfix not found :luaHotfix/controler/HeroSys"));
-    EXPECT_FALSE(hasLogged("no class"));
+    EXPECT_FALSE(hasLogged("no patchable class"));
     scripts.SetHotfixList({{"luaHotfix/ui/ScriptedVeiw", ""}});
-    EXPECT_TRUE(hasLogged("no class of this app has the name of the patch luaHotfix/ui/ScriptedVeiw"));
+    EXPECT_TRUE(hasLogged("there is no patchable class with the name of the patch luaHotfix/ui/ScriptedVeiw"));
 }
 
 TEST_F(Scripts, RunTheEntryModuleAndTheHooksOfAWindow) {

@@ -137,7 +137,8 @@ TEST_F(Downloads, EachTypeArrivesCompleteOrFails) {
             files["cut"] = files[one.name].substr(0, files[one.name].size() * 2 / 3);
             requestCounts.clear();
             for (const char* wrong : {"cut", "page", "nothing"})
-                EXPECT_THAT(fetch(wrong, one.type, saved), testing::StartsWith("failed: what arrived isn't a whole "))
+                EXPECT_THAT(fetch(wrong, one.type, saved),
+                            testing::StartsWith("failed: the downloaded file isn't a complete "))
                     << wrong;
             EXPECT_EQ(requestCounts["cut"], 4);
             if (!saved.empty()) {

@@ -47,9 +47,9 @@ TEST(Csv, ReportsTheLineOfAnError) {
     } cases[] = {
         {"a,b\n1\n", "[a|b]line 2: 1 cells instead of 2"},
         {"a,b\n\"x\ny\",2\n#\n1,2,3", "[a|b][x\ny|2]line 5: 3 cells instead of 2"},
-        {"id,Name,name", "line 1: column \"Name\" stands twice"},
-        {"a\n\"never\nclosed", "[a]line 2: a quote is never closed"},
-        {"a\n\"x\"y", "[a]line 2: text behind a closed quote"},
+        {"id,Name,name", "line 1: there are two columns \"Name\""},
+        {"a\n\"never\nclosed", "[a]line 2: a closing quote is missing"},
+        {"a\n\"x\"y", "[a]line 2: a comma must follow a closing quote"},
     };
     for (const auto& one : cases) EXPECT_EQ(readAsText(one.text), one.expected) << one.text;
 }

@@ -63,7 +63,7 @@ TEST(SignedText, RefusesTruncatedDamagedAndForgedTexts) {
         EXPECT_NE(openError(garbled), "") << "bit " << bit;
     }
     const std::string another = SignedText::make("return 1 + 2", cipherKey, signingKey);
-    EXPECT_EQ(openError(another.substr(0, 128) + sealed.substr(128)), "its signature is wrong");
+    EXPECT_EQ(openError(another.substr(0, 128) + sealed.substr(128)), "the file's signature is invalid");
     EXPECT_NE(openError(std::string(128, '\0') + sealed.substr(128)), "")
         << "a text without a signature must be refused";
     EXPECT_NE(openError(sealed, "another1"), "");

@@ -191,7 +191,7 @@ TEST_F(DrawingTest, BrokenPictureFilesShowNothingAndAreLoggedOnce) {
     EXPECT_NE(log.find("Bad_0.png"), std::string::npos);
     log.clear();
     for (int i = 0; i < 3; ++i) EXPECT_FALSE(engine::Pictures::find("Bad", "odd"));
-    EXPECT_EQ(log, "No picture Bad/odd\n");
+    EXPECT_EQ(log, "There is no picture Bad/odd\n");
     EXPECT_FALSE(engine::Pictures::find("../Bad", "good"));
     EXPECT_FALSE(engine::Pictures::fromFile("../broken"));
     engine::Pictures::unloadPackage("Bad");

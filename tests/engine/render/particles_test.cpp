@@ -122,7 +122,7 @@ TEST_F(ParticlesTest, HeadingEffectsPointForwardAndLeaveAnEvenTrail) {
 
 TEST_F(ParticlesTest, ErrorsInEffectFilesAreLoggedAndTheRestIsShown) {
     for (int i = 0; i < 2; ++i) EXPECT_TRUE(Effects::create("nothing")->children().empty());
-    EXPECT_EQ(log, "No effect nothing\n");
+    EXPECT_EQ(log, "There is no effect nothing\n");
     log.clear();
     EXPECT_TRUE(Effects::create("../one")->children().empty());
     ParticleSystem* one = startEffect(" size many\n wings 2\n life 0\n like one\n");

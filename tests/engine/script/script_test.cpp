@@ -100,7 +100,7 @@ class EndlessScript : public ScriptTest, public testing::WithParamInterface<cons
 
 TEST_P(EndlessScript, IsStopped) {
     const std::clock_t begin = std::clock();  // processor time, as other programs may be busy meanwhile
-    EXPECT_NE(errorOf(GetParam()).find("without end"), std::string::npos);
+    EXPECT_NE(errorOf(GetParam()).find("ran too long"), std::string::npos);
     EXPECT_LT(std::clock() - begin, 30 * CLOCKS_PER_SEC);
     EXPECT_EQ(errorOf("for i = 1, 1e6 do end"), "") << "the next script must have its full time";
 }
@@ -185,7 +185,8 @@ TEST_F(ScriptTest, CallsOfferedMethods) {
     script.run("function try(s) shop = s; s:sell(2); sold = s:sell(ScriptedMath.twice(2)) end", "test");
     script.global("try").call(shop);
     EXPECT_EQ(result<int>("sold"), 6);
-    EXPECT_NE(errorOf("shop:sell('two')").find("argument 2: a string stands where a whole number"), std::string::npos);
+    EXPECT_NE(errorOf("shop:sell('two')").find("argument 2: a string was given, but a whole number"),
+              std::string::npos);
     EXPECT_NE(errorOf("shop:sell(1 << 40)"), "") << "too large for the parameter";
     EXPECT_NE(errorOf("shop:sell(1, 2, 3)"), "");
     EXPECT_NE(errorOf("shop.sell({}, 2)"), "");
@@ -195,7 +196,7 @@ TEST_F(ScriptTest, CallsOfferedMethods) {
     EXPECT_TRUE(result<bool>("ok"));
 
     shop->destroy();
-    EXPECT_NE(errorOf("shop:sell(1)").find("gone"), std::string::npos);
+    EXPECT_NE(errorOf("shop:sell(1)").find("no longer exists"), std::string::npos);
 }
 
 TEST_F(ScriptTest, ReadsAndSetsOfferedFields) {
@@ -206,10 +207,10 @@ TEST_F(ScriptTest, ReadsAndSetsOfferedFields) {
     EXPECT_EQ(shop->sold, 3);
     EXPECT_TRUE(result<bool>("same"));
     EXPECT_FALSE(shop->next);
-    EXPECT_NE(errorOf("shop.sold = 'many'").find("a string stands where a whole number"), std::string::npos);
+    EXPECT_NE(errorOf("shop.sold = 'many'").find("a string was given, but a whole number"), std::string::npos);
     EXPECT_NE(errorOf("shop.sell = 5").find("can't be set"), std::string::npos);
     shop->destroy();
-    EXPECT_NE(errorOf("shop.sold = 5").find("gone"), std::string::npos);
+    EXPECT_NE(errorOf("shop.sold = 5").find("no longer exists"), std::string::npos);
 }
 
 TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
@@ -232,7 +233,7 @@ TEST_F(ScriptTest, ReadsAndMakesRecordsByFieldName) {
     EXPECT_EQ(result<int>("coin"), 1) << "scripts must get an enum as a number";
     EXPECT_EQ(shop->price.coin, ScriptedCoin::Silver);
     // A reference that a method returned is invalid after the call. A returned copy belongs to the script.
-    EXPECT_NE(errorOf("print(kept.text)").find("gone"), std::string::npos);
+    EXPECT_NE(errorOf("print(kept.text)").find("no longer exists"), std::string::npos);
     EXPECT_EQ(errorOf("assert(prices[1].text == 'fair')"), "");
     shop->destroy();
 }

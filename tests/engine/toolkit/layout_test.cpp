@@ -136,8 +136,8 @@ TEST_F(LayoutTest, CircularRelationsAndGroupsAreRefused) {
           <graph name="c" at="200,0" size="10,10" relate="a: left, width, top"/>
           <group name="inner" group="outer"/><group name="outer" group="inner"/>
         </component>)");
-    EXPECT_NE(log.find("relation \"left\" of c goes in a circle"), std::string::npos) << log;
-    EXPECT_NE(log.find("group outer can't be in itself"), std::string::npos) << log;
+    EXPECT_NE(log.find("relation \"left\" of c is circular"), std::string::npos) << log;
+    EXPECT_NE(log.find("group outer can't contain itself"), std::string::npos) << log;
     thing->child("c")->setPosition(250, 0);
     EXPECT_EQ(bounds(thing->child("c")), (Rect{250, 0, 10, 10}));
     EXPECT_EQ(thing->child("a")->x(), 50);
@@ -242,7 +242,7 @@ TEST_F(LayoutTest, ErrorsAreLoggedWithFileAndLineAndTheRestIsBuilt) {
         const char* line;
         const char* fault;
     } cases[] = {
-        {"<strange/>", "unknown kind <strange>"},
+        {"<strange/>", "unknown element <strange>"},
         {"<graph name=\"x\" group=\"no\"/>", "there is no group"},
         {"<graph name=\"x\" relate=\"no: left\"/>", "there is no child"},
         {"<graph name=\"x\"><page of=\"no\" is=\"1\" alpha=\"0\"/></graph>", "there is no controller"},

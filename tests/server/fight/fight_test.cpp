@@ -17,9 +17,10 @@ class FightTest : public testing::Test {
     }
     static fight::FightSetup setupOf(uint64_t seed, int rank = 9) {
         fight::FightSetup setup{.seed = seed};
-        for (int player : {0, 1}) setup.fighters[player] = createBotPlayer(*rules(), rank, seed * 2 + player).fighter;
-        setup.fighters[0].userId = "ann";
-        setup.fighters[1].userId = "ben";
+        for (int player : {0, 1})
+            setup.participants[player] = createBotPlayer(*rules(), rank, seed * 2 + player).participant;
+        setup.participants[0].userId = "ann";
+        setup.participants[1].userId = "ben";
         return setup;
     }
     static std::string textOf(const std::vector<RoundEvent>& events) {
@@ -107,7 +108,7 @@ TEST_F(FightTest, ATalentAddsAtLeastOneHitPoint) {
     constexpr int thickWalls = 61031, earlyBird = 61032;
     fight::FightSetup setup = setupOf(3, 1);
     Fight plain(rules(), setup);
-    for (Fighter& fighter : setup.fighters) fighter.talents = {{thickWalls, 1}, {earlyBird, 1}};
+    for (FightParticipant& participant : setup.participants) participant.talents = {{thickWalls, 1}, {earlyBird, 1}};
     Fight fight(rules(), setup);
     EXPECT_EQ(fight.baseHp(0), plain.baseHp(0) + 1);
 
@@ -122,9 +123,9 @@ TEST_F(FightTest, TheTalentForLongLinesCountsFromSixPieces) {
     std::map<long, int> lines;  // by length
     for (uint64_t seed = 1; seed <= 200; ++seed) {
         fight::FightSetup setup = setupOf(seed);
-        for (Fighter& fighter : setup.fighters) fighter.talents.clear();
+        for (FightParticipant& participant : setup.participants) participant.talents.clear();
         Fight plain(rules(), setup);
-        for (Fighter& fighter : setup.fighters) fighter.talents[longArms] = 5;
+        for (FightParticipant& participant : setup.participants) participant.talents[longArms] = 5;
         Fight fight(rules(), setup);
         const std::string line = randomLine(plain, dice);
         const auto length = std::ranges::count(line, '_');
@@ -162,8 +163,8 @@ TEST_F(FightTest, GivingUpOrMissingThreeTurnsLosesTheFight) {
 // The bases are too strong to fall. After 20 extra rounds, the base with the larger share of its hit points wins.
 TEST_F(FightTest, AfterExtraTimeTheBaseWithTheLargerShareWins) {
     fight::FightSetup setup = setupOf(5, 1);
-    setup.fighters[0].baseHp = 1000000;
-    setup.fighters[1].baseHp = 10000;
+    setup.participants[0].baseHp = 1000000;
+    setup.participants[1].baseHp = 10000;
     Fight fight(rules(), setup);
     Dice dice(5);
     int extraTime = 0;
@@ -189,7 +190,7 @@ TEST_F(FightTest, BotsOfEveryRankPlayValidLines) {
         const BotPlayer player = createBotPlayer(*rules(), rank, static_cast<uint64_t>(rank));
         EXPECT_FALSE(player.name.empty());
         EXPECT_NE(player.head, 0);
-        for (const OneHero& hero : player.fighter.heroes)
+        for (const OneHero& hero : player.participant.heroes)
             EXPECT_LE(rules()->heroes.at(hero.heroId).limit_rank, std::max(rank, 1))
                 << "the bot has a hero that players of this rank can't have";
         Fight fight(rules(), setupOf(static_cast<uint64_t>(rank), rank));

@@ -26,7 +26,7 @@ static std::string findDifferences(const Playback& screen, const Fight& fight, i
         for (int buff = firstBuff; buff <= lastBuff; ++buff)
             if (real.buffs[buff]) piece.buffs.insert(buff);
         if (piece != screen.board[static_cast<size_t>(cell)])
-            all += cellText(cell) + " is " + describe(piece) + ", shown " +
+            all += cellCoordinates(cell) + " is " + describe(piece) + ", shown " +
                    describe(screen.board[static_cast<size_t>(cell)]) + "\n";
     }
     const auto compare = [&](const std::string& what, const Side& side, int hp, const std::set<int>& buffs) {
@@ -40,8 +40,8 @@ static std::string findDifferences(const Playback& screen, const Fight& fight, i
 }
 
 // Returns a player with random heroes, levels and talents. Each hero gets any skill of its colour.
-static Fighter randomFighter(Rulebook& rules, Dice& dice, const std::string& userId) {
-    Fighter fighter{.userId = userId, .level = 1 + dice.roll(20)};
+static FightParticipant randomParticipant(Rulebook& rules, Dice& dice, const std::string& userId) {
+    FightParticipant participant{.userId = userId, .level = 1 + dice.roll(20)};
     for (int colour = 1; colour <= 4; ++colour) {
         std::vector<int> heroes, skills;
         for (const auto& [id, hero] : rules.heroes)
@@ -50,11 +50,11 @@ static Fighter randomFighter(Rulebook& rules, Dice& dice, const std::string& use
             if (skill.colour == colour) skills.push_back(id);
         const int hero = heroes[static_cast<size_t>(dice.roll(static_cast<int>(heroes.size())))];
         rules.heroes[hero].skill = skills[static_cast<size_t>(dice.roll(static_cast<int>(skills.size())))];
-        fighter.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(6)});
+        participant.heroes.push_back({.heroId = hero, .level = 1 + dice.roll(6)});
     }
     for (const auto& [id, talent] : rules.talents)
-        if (dice.roll(3) == 0) fighter.talents[id] = 1 + dice.roll(5);
-    return fighter;
+        if (dice.roll(3) == 0) participant.talents[id] = 1 + dice.roll(5);
+    return participant;
 }
 
 // Plays random fights. After each batch of events, the screens of both players must show the same as the fight.
@@ -68,8 +68,8 @@ TEST(FightPlayback, BothScreensShowTheBoardOfTheFight) {
         // Shorter lines than usual create skills here, so that there are many.
         rules->skillLine = 3 + dice.roll(3);
         fight::FightSetup setup{.seed = seed, .kind = dice.roll(10) ? EMatchType::Fight : EMatchType::ExtraTime};
-        setup.fighters[0] = randomFighter(*rules, dice, "ann");
-        setup.fighters[1] = randomFighter(*rules, dice, "ben");
+        setup.participants[0] = randomParticipant(*rules, dice, "ann");
+        setup.participants[1] = randomParticipant(*rules, dice, "ben");
         Fight fight(rules, setup);
         Playback screens[] = {{"ann", fight.slots(0), fight.baseHp(0), fight.baseHp(1)},
                               {"ben", fight.slots(1), fight.baseHp(1), fight.baseHp(0)}};
@@ -84,7 +84,7 @@ TEST(FightPlayback, BothScreensShowTheBoardOfTheFight) {
             }
             for (int player : {0, 1}) {
                 Playback& screen = screens[player];
-                screen.play(fight.events(), setup.fighters[mover].userId);
+                screen.play(fight.events(), setup.participants[mover].userId);
                 std::string wrong = findDifferences(screen, fight, player);
                 for (const std::string& fault : screen.faults) wrong += fault + "\n";
                 if (wrong.empty()) continue;
@@ -93,7 +93,7 @@ TEST(FightPlayback, BothScreensShowTheBoardOfTheFight) {
                 FAIL() << "fight " << seed << ", round " << round << ", player " << player << "\n" << wrong;
             }
         }
-        EXPECT_EQ(screens[0].winner, setup.fighters[fight.winner()].userId);
+        EXPECT_EQ(screens[0].winner, setup.participants[fight.winner()].userId);
     }
     EXPECT_EQ(skills.size(), 44u) << "some skills were never used, so they weren't tested";
     for (const int event : {1,  2,  3,  5,  7,  10, 11, 12, 13, 14, 15, 16, 18, 19, 20, 21, 23, 24,

@@ -36,6 +36,6 @@ inline std::string randomLine(const fight::Fight& fight, fight::Dice& dice) {
             }
             if (fits) line = longer;
         }
-        if (fight::isValidLine(fight.constants(), fight.state(), line)) return fight::joinCellTexts(line);
+        if (fight::isValidLine(fight.constants(), fight.state(), line)) return fight::joinCellCoordinates(line);
     }
 }

@@ -24,8 +24,8 @@ namespace server {
 using Replies = std::vector<std::unique_ptr<HttpMsgRspdBase>>;
 
 // The server's data, shared by all requests. Only one request at a time uses it.
-struct World {
-    explicit World(Options given)
+struct ServerState {
+    explicit ServerState(Options given)
         : options(std::move(given)),
           tables({options.content + "/tables", options.content + "/texts", options.data}, options.quiet),
           random(options.seed ? options.seed : std::random_device()()) {}
