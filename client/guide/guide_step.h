@@ -1,6 +1,6 @@
 #pragma once
 
-// Steps of the tutorial's main line at which features change their behaviour. guide_mobile.csv describes each step.
+// Steps of the main tutorial at which other code changes its behaviour. guide_mobile.csv describes each step.
 namespace GuideStep {
 
 constexpr int first = 1;
@@ -12,7 +12,7 @@ constexpr int secondFight = 10;   // the first one on the server
 constexpr int powerShown = 15;    // from here on, the number beside a line includes the hero's power
 constexpr int chooseName = 16;
 constexpr int nameChosen = 17;
-constexpr int firstSkill = 19;         // the first line that brings a skill
+constexpr int firstSkill = 19;         // the first line that gives a skill
 constexpr int lobby = 21;              // the player may start fights
 constexpr int lastSuggestedLine = 25;  // the last line that the server suggests
 constexpr int lastGuidedLine = 26;     // up to here, only the suggested line is accepted

@@ -21,11 +21,12 @@
 #include "common/messages/guide.h"
 #include "common/messages/player.h"
 #include "engine/base/clock.h"
+#include "engine/files/preference.h"
 #include "engine/toolkit/button.h"
 #include "engine/toolkit/root.h"
 
 static constexpr int mainLine = 1;
-static constexpr int firstInLobby = 29;  // first step of the main line after the first fight
+static constexpr int firstInLobby = 29;  // first step of the main tutorial after the first fight
 static constexpr const char* battleWindow = "play";
 
 void GuideSys::OnEnter() {
@@ -89,7 +90,7 @@ void GuideSys::ShowGuideView(int index, const engine::Action<>& callback) {
     const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
     if (!isTutorialOn() || !step || !isWindowOpen(step->uiName)) return;
     m_resting = false;
-    // Only the last offer in a frame counts.
+    // Show only the last step that was requested in a frame.
     delayTimeContinue.stop();
     delayTimeContinue = engine::runAfterFrames(1, [index, callback] {
         const GuideConfig* step = GuideconfigManager::Instance().GetOneGroupConfig(index);
@@ -136,12 +137,23 @@ void GuideSys::GoOn() {
     if (ui::Root::inst().canTap(target)) ShowGuideView(m_CurGuideIndex);
 }
 
-// After a new login, goes back to the step that was on the screen last. The server has stored the one after it.
+// The last step of the main tutorial whose target the player has tapped. The server stores only which step comes next.
+static constexpr engine::Preference<int> lastTappedStep{"tutorialTappedStep"};
+
+void GuideSys::NoteTap(int step) {
+    PATCHABLE(GuideSys::NoteTap, step);
+    lastTappedStep.set(step);
+}
+
+// After a new login, goes back to the step that was on the screen last, unless the player has done what it shows.
 void GuideSys::RepeatLast() {
     PATCHABLE(GuideSys::RepeatLast);
     m_returns = false;
     const GuideConfig* before = stepBefore(m_CurGuideIndex);
-    if (before && (!isWindowOpen(before->uiName) || NameGetObj(*before))) m_CurGuideIndex = before->step;
+    if (!before) return;
+    // While the step's window is closed, its target can't be checked.
+    const bool isOpen = isWindowOpen(before->uiName);
+    if (isOpen ? NameGetObj(*before) != nullptr : lastTappedStep.get() != before->step) m_CurGuideIndex = before->step;
 }
 
 // Runs when the target of a step is missing or already used. Skips to the next step that can be shown here.

@@ -19,20 +19,20 @@ class GuideTargets {
     virtual ui::Widget* GetGObject(const std::string& name) = 0;
 };
 
-// The tutorial, which the code calls guide. Its main line leads a new player from the first fight to the first rival,
-// step by step. Short explanations appear when a window opens for the first time. Features offer the current step where
-// it fits, and it is shown if its window is open. A step closes if its target disappears, so that the player never gets
-// stuck.
+// The tutorial, which the code calls guide. The main tutorial leads a new player from the first fight to the first
+// rival, step by step. Short explanations appear when a window opens for the first time. Other parts of the game call
+// OfferStep(), which shows the current step if its window is open. A step closes if its target disappears, so that the
+// player never gets stuck.
 class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
   public:
-    int m_CurGuideIndex = 0;     // next step of the main line; 1 to 8 are the first fight; 0 before the login
+    int m_CurGuideIndex = 0;     // next step of the main tutorial; 1 to 8 are the first fight; 0 before the login
     bool m_IsMouseMove = false;  // the hand is moving to its target
 
     void OnEnter() override;
     void OnUpdate() override;
     void Forget() override;
 
-    // The player's progress in the main line.
+    // The player's progress in the main tutorial.
     bool isAt(int step) const { return m_CurGuideIndex == step; }
     bool isPast(int step) const { return m_CurGuideIndex > step; }
     bool isOpeningFight() const { return m_CurGuideIndex >= GuideStep::first && !isPast(GuideStep::lastOfOpening); }
@@ -58,9 +58,11 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     // Used by GuideView, the tutorial's window.
     ui::Widget* NameGetObj(const GuideConfig& step);
     static bool isWindowOpen(const std::string& window);
-    // Goes back to a step of the main line that closed before the player did what it shows.
+    // Goes back to a step of the main tutorial that closed before the player did what it shows.
     void TakeBack(const GuideConfig& step);
-    // Pauses the main line until a feature offers a step.
+    // Stores that the player has tapped the target of this step of the main tutorial.
+    void NoteTap(int step);
+    // Pauses the main tutorial until OfferStep() is called.
     void Rest() { m_resting = true; }
     // Runs when the player has read an explanation. Shows the next one of its group, if it fits here.
     void GuideComplete();
@@ -81,7 +83,7 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     std::vector<const GuideConfig*> currGuideCfgs;  // the next step of each group of explanations
     std::map<int, int> m_unsaved;                   // steps to save on the server, by group
     bool m_resting = false;
-    bool m_returns = false;  // the player logged in again in the middle of the main line
+    bool m_returns = false;  // the player logged in again in the middle of the main tutorial
     double m_quiet = 0;      // seconds since a step was on the screen
     engine::RoutineHandle delayTimeContinue, m_check;
 };

@@ -154,7 +154,9 @@ void GuideView::ShowOneGroupGuide(int indexID, const engine::Action<>& callback)
     guide.SetNetGuideIndex(step->nextID, 1);
     const GuideConfig* next = GuideconfigManager::Instance().GetOneGroupConfig(step->nextID);
     const bool goesOn = next && next->uiName == step->uiName;
-    m_onHole = [this, callback, goesOn] {
+    guide.NoteTap(0);
+    m_onHole = [this, callback, goesOn, indexID] {
+        GuideSys::inst().NoteTap(indexID);
         callback();
         if (goesOn)
             GuideSys::inst().ShowGuideView(GuideSys::inst().m_CurGuideIndex);
@@ -189,7 +191,7 @@ void GuideView::TipClicked() {
     if (m_step && m_step->special == 1) HoleClicked();
 }
 
-// Hides the tutorial if the player keeps tapping outside the hole.
+// Hides the tutorial if the player keeps tapping outside the area that it leaves open.
 void GuideView::SkipGuideView() {
     PATCHABLE(GuideView::SkipGuideView);
     constexpr int patience = 5;

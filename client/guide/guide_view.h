@@ -8,7 +8,7 @@
 // Darkens the screen around one widget, the target, and explains it.
 class GuideView : public UIWindowBase<Guide::UI_GuideView> {
   public:
-    // Shows a step of the main line. Saves the next step immediately, so that a player who quits now continues with
+    // Shows a step of the main tutorial. Saves the next step immediately, so that a player who quits now continues with
     // that one.
     void ShowOneGroupGuide(int indexID, const engine::Action<>& callback);
     // Shows the explanation in GuideSys::currGuideCfg.

@@ -77,6 +77,25 @@ TEST_F(PlayTest, TheTutorialReturnsToANewHeroWhoHasNotJoinedTheTeam) {
     EXPECT_TRUE(game.shows("HeroView"));
 }
 
+TEST_F(PlayTest, TheTutorialDoesNotReturnToANewHeroWhoHasJoinedTheTeam) {
+    const std::string kept = folder();
+    ASSERT_TRUE(TestGame::runInOtherProcess([&] {
+        TestGame game({.folder = kept, .isNewPlayer = true});
+        TutorialBot player(game);
+        bool hasJoined = false;
+        player.onStep = [&](const std::string&) {
+            hasJoined = game.shows("HeroInfoView") && GuideSys::inst().m_CurGuideIndex == 33;
+        };
+        if (!player.playUntil([&] { return hasJoined; })) return false;
+        game.run(0.2);  // the next step isn't shown yet
+        _exit(0);
+    }));
+    TestGame& game = start({.folder = kept, .isNewPlayer = true});
+    TutorialBot player(game);
+    ASSERT_TRUE(player.playUntil([&] { return game.shows("HeroView") || game.shows("MatchingBattleView"); }));
+    EXPECT_FALSE(game.shows("HeroView"));
+}
+
 // When a device wakes up, the game reloads its data. That must not repeat or skip a step.
 TEST_F(PlayTest, TheTutorialShowsEachStepOnceThoughTheDeviceSleeps) {
     TestGame& game = start({.isNewPlayer = true});
