@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <set>
@@ -140,10 +141,28 @@ class Checker {
         if (!name.empty() && !m_children.contains(name)) addFault(node, "there is no child \"" + name + "\"");
     }
 
+    // Reports a text or an icon that the component at this address can't show.
+    void checkTextAndIcon(const pugi::xml_node& node, const std::string& address) {
+        const Layout* component = m_layouts.find(address);
+        if (!component) return;
+        const auto hasElement = [&](const std::string& name) {
+            return std::ranges::any_of(component->root.children(), [&](const pugi::xml_node& child) {
+                return childAttributes.contains(child.name()) && child.attribute("name").value() == name;
+            });
+        };
+        const std::string& kind = component->kind;
+        if (node.attribute("text") && (kind == "component" || !hasElement("title")))
+            addFault(node, "\"" + address + "\" can't show a text: only other kinds than component can, with a child " +
+                               "called \"title\"");
+        if (node.attribute("icon") && ((kind != "label" && kind != "button") || !hasElement("icon")))
+            addFault(node, "\"" + address + "\" can't show an icon: only a label or a button can, with a child " +
+                               "called \"icon\"");
+    }
+
     void checkChild(const pugi::xml_node& node) {
         const std::string tag = node.name();
         const auto allowed = childAttributes.find(tag);
-        if (allowed == childAttributes.end()) return addFault(node, "unknown kind <" + tag + ">");
+        if (allowed == childAttributes.end()) return addFault(node, "unknown element <" + tag + ">");
         checkAttributes(node, allowed->second);
 
         if (node.attribute("picture")) checkPicture(node, node.attribute("picture").value());
@@ -162,9 +181,7 @@ class Checker {
             else if (tag != inner->kind)
                 addFault(node, "\"" + address + "\" is a " + inner->kind + ", not a " + tag);
             else
-                for (const auto& [attribute, part] : {std::pair("text", "title"), std::pair("icon", "icon")})
-                    if (node.attribute(attribute) && !inner->root.find_child_by_attribute("name", part))
-                        addFault(node, "\"" + address + "\" has no " + part + " for this " + attribute);
+                checkTextAndIcon(node, address);
         }
         if (node.attribute("empty")) checkTarget(node, "empty");
         const std::string item = node.attribute("item").value();
@@ -188,8 +205,10 @@ class Checker {
                 checkAttributes(below, changeable + words("of is tween"));
                 checkPages(below, below.attribute("of").value(), below.attribute("is").value());
                 if (below.attribute("picture")) checkPicture(below, below.attribute("picture").value());
+                if (kinds.contains(tag)) checkTextAndIcon(below, node.attribute("component").value());
             } else if (name == "row" && tag == "list") {
                 checkAttributes(below, common + nested + words("item"));
+                checkTextAndIcon(below, below.attribute("item") ? below.attribute("item").value() : item);
             } else {
                 addFault(below, "<" + tag + "> can't contain <" + name + ">");
             }
@@ -207,9 +226,13 @@ class Checker {
             checkAttributes(step, allowed->second);
             if (step.attribute("target")) checkTarget(step, "target");
             if (step.attribute("what") && !tweenable.contains(step.attribute("what").value()))
-                addFault(step, "\"" + std::string(step.attribute("what").value()) + "\" can't change over time");
-            if (std::string(step.name()) == "set" && step.attribute("picture"))
-                checkPicture(step, step.attribute("picture").value());
+                addFault(step, "\"" + std::string(step.attribute("what").value()) +
+                                   "\" is not a property that <tween> can animate");
+            if (std::string(step.name()) != "set") continue;
+            if (step.attribute("picture")) checkPicture(step, step.attribute("picture").value());
+            const pugi::xml_node target =
+                m_layout.root.find_child_by_attribute("name", step.attribute("target").value());
+            if (kinds.contains(target.name())) checkTextAndIcon(step, target.attribute("component").value());
         }
     }
 
