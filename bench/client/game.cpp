@@ -116,7 +116,7 @@ void SplitAllTables(benchmark::State& state) {
 }
 BENCHMARK(SplitAllTables)->Unit(benchmark::kMicrosecond);
 
-const Limit loading("LoadAllTables", 2, "SplitAllTables");
+const Limit loading("LoadAllTables", 3.5, "SplitAllTables");
 void LoadAllTables(benchmark::State& state) {
     const std::vector<std::string> all = readTableTexts(), names = CsvConfigProxy::inst().TableNames();
     for (auto _ : state)

@@ -108,6 +108,8 @@ def main():
     options.add_argument("--without", action="append", default=[], choices=SOURCES, metavar="SOURCE")
     options.add_argument("--features", action="store_true")
     chosen = options.parse_args()
+    if (chosen.quick or chosen.features) and (chosen.draw or chosen.without):
+        options.error("--draw and --without can't be combined with --quick or --features")
     tables = Tables()
     if chosen.features:
         return print_features(tables)
