@@ -2,11 +2,14 @@
 #include <benchmark/benchmark.h>
 
 #include <string>
+#include <vector>
 
 #include "bench/limits/limit.h"
+#include "common/tables/hero_rows.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
+#include "engine/files/files.h"
 #include "engine/render/canvas.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
@@ -24,10 +27,11 @@ void openScreen() {
     ui::Root::start();
 }
 
-Node* createHero(Node* parent, int number) {
+Node* createHero(Node* parent, size_t number) {
+    static const std::vector<Heroconfig> heroes = readRows<Heroconfig>(loadTextAsset("hero_mobile").value());
     Node* made = Node::create("hero", parent);
     made->setLocalPosition({static_cast<float>(number % 4) * 2.6f - 4, static_cast<float>(number / 4) * 2.3f - 5, 24});
-    made->addBehaviour<Figure>("heroes", std::to_string(20001 + number % 24));
+    made->addBehaviour<Figure>("heroes", std::to_string(heroes[number % heroes.size()].ID));
     return made;
 }
 
@@ -36,7 +40,7 @@ void TwentyHeroesInMotion(benchmark::State& state) {
     openScreen();
     Node* scene = Node::create("scene");
     scene->addBehaviour<Camera>();
-    for (int i = 0; i < 20; ++i) createHero(scene, i)->addBehaviour<Animator>()->play(i % 2 ? "idle" : "run");
+    for (size_t i = 0; i < 20; ++i) createHero(scene, i)->addBehaviour<Animator>()->play(i % 2 ? "idle" : "run");
     for (auto _ : state) Loop::frame();
     state.counters["drawCalls"] = Canvas::inst().drawCalls();
     Node::destroyAll();
@@ -49,8 +53,8 @@ const Limit making("CreateHero", 1 * ms);
 void CreateHero(benchmark::State& state) {
     openScreen();
     Node* scene = Node::create("scene");
-    int number = 0;
-    for (auto _ : state) createHero(scene, number++ % 24)->destroy();
+    size_t number = 0;
+    for (auto _ : state) createHero(scene, number++)->destroy();
     Node::destroyAll();
     Object::freeDestroyed();
 }

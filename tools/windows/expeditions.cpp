@@ -134,12 +134,13 @@ static const FeatureWindows expeditions(
              game.runDebugCommands({"expeditions 10"});
              ExpeditionSys::inst().ShowExpeditionLevelUpView();
          }},
+        {"expedition-rules", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionHelpView(); }},
+        {"expedition-list", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionView(); }},
         {"expedition-hero-away",
          [](TestGame& game) {
+             game.runDebugCommands({"expeditions 1"});  // expeditions that any team can do
              startExpedition(game);
              for (const auto& [id, hero] : heroProxy::inst().HeroData.heroes)
                  if (hero->state == E_HeroState::ExpeditionDispatch) return HeroSys::inst().ShowHeroInfo(hero);
          }},
-        {"expedition-rules", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionHelpView(); }},
-        {"expedition-list", [](TestGame&) { ExpeditionSys::inst().ShowExpeditionView(); }},
     });

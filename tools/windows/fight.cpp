@@ -51,9 +51,24 @@ static void showGiveUpQuestion(TestGame& game) {
 }
 
 static void giveUp(TestGame& game) {
-    playToOwnTurn(game);
     PvpDataProxy::inst().GiveUpToFight();
     game.waitFor([] { return !GamePlayController::isInBattle; }, 60);
+}
+
+// Starts a fight. If another is still running, gives it up first.
+static void startNewFight(TestGame& game, EMatchType type) {
+    if (GamePlayController::isInBattle) {
+        giveUp(game);
+        returnToLobby(game);
+    }
+    FightBot(game).findRival(type);
+    game.waitFor(canDraw, 60);
+}
+
+// Gives up a ranked fight, because fights of a timed mode end with the progress of its run.
+static void giveUpRankedFight(TestGame& game) {
+    startNewFight(game, EMatchType::Fight);
+    giveUp(game);
 }
 
 static void chooseHeroes(TestGame&) {
@@ -83,8 +98,9 @@ static void showBoardHint(TestGame& game) {
     FloatTipsController::inst().ShowTips(skillPieces);
 }
 
+// Misses turns in a new fight. In an older one, the rival could win before the last chance.
 static void waitForLastChance(TestGame& game) {
-    playToOwnTurn(game);
+    startNewFight(game, EMatchType::Mirror);
     game.waitFor([] { return canDraw() && PvpDataProxy::inst().RefreshData.roundData.isLastChance > 0; }, 300);
 }
 
@@ -173,9 +189,9 @@ static const FeatureWindows fights(
             {"fight-lost-forfeit", fightResult({}, false, EForfeit::MissedTurns), 5},
             {"fight-turn", playToOwnTurn},
             {"fight-tap-hero", showHeroDescription, 0.3},
-            {"fight-last-chance", waitForLastChance, 3},
             {"fight-rule", showBoardHint},
             {"fight-menu", openFightMenu},
             {"fight-give-up", showGiveUpQuestion},
-            {"fight-given-up", giveUp, 4},
+            {"fight-last-chance", waitForLastChance, 3},
+            {"fight-given-up", giveUpRankedFight, 4},
         });

@@ -1,4 +1,5 @@
 // Windows that all features share: questions, tips, rewards.
+#include "client/config/hero_config.h"
 #include "client/config/text_id.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/new_item_tip_view.h"
@@ -61,7 +62,8 @@ static const FeatureWindows shared(
         {"gifts-many",
          [](TestGame&) {
              std::vector<OneItem> many;
-             for (int hero = 20001; hero <= 20024; ++hero) many.push_back({hero, hero % 7 + 1});
+             for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig())
+                 many.push_back({hero->ID, hero->ID % 7 + 1});
              for (int item = 2; item <= 7; ++item) many.push_back({item, 50 * item});
              ShopSys::inst().ShowGotItems(many);
          },
