@@ -107,7 +107,7 @@ struct Server::Impl {
     void injectFaults(std::string& body, httplib::Response& response);
 };
 
-// Decides whether the current request may get faults. `isAffected`: whether the faults are meant for this request.
+// Turns on the injected faults for the current request if they are meant for it (`isAffected`) and not used up.
 void Server::Impl::activateFaults(bool isAffected) {
     areFaultsActive = isAffected && faults.times != 0;
     if (areFaultsActive && faults.times > 0) --faults.times;

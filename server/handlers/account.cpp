@@ -62,8 +62,8 @@ struct LastLogins {
 }  // namespace
 
 // Each login gets a new token, which invalidates the last one. But a client may send its login twice if the reply is
-// slow: then the second gets the same token, or the first reply would no longer work. A restarted client sends the same
-// request with a later `sentAt`, and gets a new token.
+// slow. Then both logins get the same token, because a new one would invalidate the token in the first reply. A
+// restarted client sends the same request with a later `sentAt`, and gets a new token.
 static std::string reuseOrCreateToken(Context& context, const std::string& id) {
     constexpr int64_t longestDelay = 30'000;
     auto& logins = context.serverState.temporaryData<LastLogins>().byPlayer;

@@ -18,7 +18,8 @@ static const char *const playerList = "people", *const invitationExpiryJob = "fr
                          *const residentAnswerJob = "resident's answer";
 
 namespace {
-// An event of an invitation, such as its rejection. Deleted when the player's client confirms its time.
+// An event of an invitation, such as its rejection. Deleted when the client reports, by `time`, that it has received
+// the event.
 struct FriendNews {
     int time = 0;
     EFriendEvent kind = EFriendEvent::None;

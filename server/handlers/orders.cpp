@@ -142,7 +142,8 @@ static std::string purchaseRefusalReason(Context& context, int shopId) {
 
 static bool deliverPaidOrders(Context& context, const std::vector<Payment>& payments);
 
-// Keeps 50 open orders. An older order is still delivered if the client names its payment.
+// Adds an order. If there are more than 50, drops the oldest unpaid one. A dropped order is still delivered if the
+// client reports its payment.
 static void addOpenOrder(std::vector<std::string>& open, const std::string& id, const std::vector<Payment>& payments) {
     constexpr size_t maxOpen = 50;
     const auto isUnpaid = [&](const std::string& one) { return !std::ranges::count(payments, one, &Payment::order); };
@@ -295,7 +296,7 @@ static void confirmPayment(Context& context, const CG_Pay_Balance_Rqst& request)
         return refuse(EPayError::NotPaid);
     if (!isSettled) deliverOrder(context, paid->order, *paid);
     if (isPlayersOrder && !isSettled) return;
-    // The order was delivered before, but the client has no receipt yet.
+    // If the order was delivered before and the client has no receipt yet, send the receipt.
     PayerBook& book = context.editBook<PayerBook>();
     if (isPlayersOrder && std::erase(book.untold, paid->order) > 0) {
         book.told.push_back(paid->order);

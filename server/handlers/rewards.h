@@ -13,8 +13,8 @@ struct Reward {
     std::vector<OneItem> items;
 };
 
-// Gives a reward from a table. Opens chests, rune bundles and cards for any hero. Add the reply before you call this,
-// because the client must open a chest before it shows the new amount of gold:
+// Gives a reward from a table. Chests, rune bundles and cards of random heroes are replaced by their content. Add the
+// reply before you call this, because the client must open a chest before it shows the new amount of gold:
 //
 //     GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
 //     reply.itemList = giveReward(context, *context.player, itemId, count).items;
@@ -48,8 +48,8 @@ int resolveLeagueChest(Context& context, const Player& player, int chestId);
 std::vector<OneItem> drawCards(Context& context, const Player& player, int quality, int count);
 // Draws a hero of this quality, except `others`. If there is none, draws one of a lower quality, or returns 0.
 int pickRandomHero(Context& context, const Player& player, int quality, const std::vector<int>& others = {});
-// Gives the player the content of exactly this chest: call resolveLeagueChest() before, if needed. Returns the content,
-// with the rarest items last.
+// Gives the player the content of this chest, and returns it with the rarest items last. Pass ids from tables through
+// resolveLeagueChest() first.
 std::vector<OneItem> openChest(Context& context, Player& player, int chestId);
 // Gives the player these cards instead of drawing some.
 std::vector<OneItem> openChest(Context& context, Player& player, int chestId, const std::vector<OneItem>& cards);

@@ -26,7 +26,7 @@ struct SubscriptionPeriod {
     int from = 0, until = 0;  // of a subscription or month card, in Unix seconds
     FIELDS(SubscriptionPeriod, from, until)
 };
-// The player's benefits.
+// The player's subscription and month card, and what these have added today.
 struct FavourBook {
     SubscriptionPeriod subscription, monthCard;
     int basketsFrom = 0;                         // Unix second from which the ready free chests are counted
@@ -80,7 +80,8 @@ static void openSubscriberChest(Context& context, const CG_Activity_FreeChest_Rq
         context.refuse<GC_Activity_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet");
         return;
     }
-    // While two chests are ready, no further one is prepared. The next one then takes a whole period from now.
+    // No chest is prepared while two are ready. So if the player opens one of two, the next one takes a whole period
+    // from now.
     const int period = secondsPerFreeChest(context);
     if (ready == 0)
         --book.videoBaskets;

@@ -98,7 +98,8 @@ static void answerTaskRequest(Context& context, const CG_Task_Data_Rqst& request
 }
 static const RegisterHandler<&answerTaskRequest> answerTaskRequestHandler;
 
-// New subscribers get one more task at once, unless all are done: then it would keep the task chest closed.
+// New subscribers get one more task immediately, unless all tasks are done: a new task would keep them from opening the
+// task chest.
 static void addSubscriberTask(Context& context, const Player& player) {
     TaskBook& book = updateTaskBook(context, player);
     const auto isClaimed = [](const Task& task) { return task.taskStatus == ETaskStatus::Rewarded; };

@@ -11,7 +11,7 @@ static constexpr int64_t second = 1000;
 static constexpr int64_t playbackBaseTime = 6 * second, playbackTimePerEvent = 1500;
 // Clients send a request every few seconds. A player who is silent for longer counts as gone, and their turn ends soon.
 static constexpr int64_t silenceTimeout = 15 * second, extraTurnTime = 10 * second;
-// How much later than the end of a turn a line is accepted, because the request takes time to arrive.
+// How long after the end of a turn a line is still accepted, because the request takes time to arrive.
 static constexpr int64_t networkDelay = 2 * second;
 // How long a bot takes for its move. Clients request this move 2 seconds after the bot's turn begins, and then only
 // every 3 seconds, so it must be ready after 2 seconds.
