@@ -115,7 +115,7 @@ TEST_F(PlayTest, APlayerIsToldWhyAnInvitationFailed) {
     EXPECT_FALSE(invitation().opening);
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
 
-    // Both invite each other at the same time, and then the friend cancels.
+    // The player and the friend invite each other at the same time. Then the friend cancels.
     ASSERT_TRUE(openFriendlyBattleMenu(game));
     ASSERT_EQ(sendAsFriend(CG_Friend_FightRequest_Rqst()), 0);
     ASSERT_TRUE(game.tap("FriendlyBattleView/contentList/battle_1v1"));

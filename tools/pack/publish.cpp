@@ -240,7 +240,7 @@ void printUnpublishedChanges(const Content& content, const fs::path& from, const
     if (!rest.empty()) std::printf("not in this update, because only a new app can change them:%s\n", rest.c_str());
 }
 
-// What a player downloads who has the last version.
+// The size of an update for players who have the previous version.
 struct Difference {
     int bundles = 0;
     double megabytes = 0;
