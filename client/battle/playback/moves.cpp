@@ -187,7 +187,7 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
             const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(id);
             return skill && skill->time == 0;
         });
-        if (acts && at.view()) co_await ShowCutIn(at.view(), birth.slot.heroId);
+        if (acts && at.view()) co_await ShowCutIn(at.view(), birth.slot.heroId, false);
     }
     m_LastPieceData = nullptr;
     seleckDatas.clear();
@@ -209,9 +209,9 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     co_await Until(isRead);
 }
 
-// Shows the hero's large picture when they cast a skill.
-Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId) {
-    PATCHABLE_ROUTINE(SkillBase::ShowCutIn, view, heroId);
+// Shows the hero's large picture when they cast skills: those that are cast when the hero appears, or the later ones.
+Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId, bool isLater) {
+    PATCHABLE_ROUTINE(SkillBase::ShowCutIn, view, heroId, isLater);
     if (!view) co_return;
     Node* effect = engine::Templates::make(HerosInfo::inst().heroSkillFx, view->node());
     effect->setLocalPosition({0.5f, 0.5f, -2});
@@ -220,7 +220,7 @@ Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId) {
     MusicManager::inst().PlaySound("skill_cast");
     co_await Seconds(0.5);
     if (playui* screen = GamePlayController::inst().ui) {
-        screen->ShowSkillCGPieces(heroId, false);
+        screen->ShowSkillCGPieces(heroId, isLater);
         if (view) screen->PlaceCutIn(*view);
     }
     co_await Seconds(1.5);
@@ -300,7 +300,7 @@ Routine SkillBase::ERoundReleaseSkill(RoundEvent_ReleaseSkill release) {
     playui* screen = GamePlayController::inst().ui;
     const bool waitsForThis = screen && std::ranges::count(screen->m_moveSkillIds, id) > 0;
     if (skill && skill->time == 1 && waitsForThis && at.view())
-        co_await ShowCutIn(at.view(), at.hero() ? at.hero()->UID : 0);
+        co_await ShowCutIn(at.view(), at.hero() ? at.hero()->UID : 0, true);
     if (piecesprite* caster = PvpDataProxy::inst().isSelfCamp() ? at.view() : nullptr) caster->StepForward();
 }
 

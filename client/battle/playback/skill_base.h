@@ -91,7 +91,7 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     std::shared_ptr<pieceData> GetPiece();
     engine::Routine piecesMove();
     engine::Routine creatHero(Spot at, int skillID, bool isRightNow);
-    engine::Routine ShowCutIn(engine::Ref<piecesprite> view, int heroId);
+    engine::Routine ShowCutIn(engine::Ref<piecesprite> view, int heroId, bool isLater);
     void CreateSkillPieces(const FightSlot& slot);
 
     // Attacks of heroes (attacks.cpp).

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/piecesprite.h"
+#include "client/battle/board/play_logic.h"
 #include "client/battle/playback/skill_base.h"
 #include "client/core/game_event_type.h"
 #include "client/fight_ui/exit_battle_view.h"
@@ -182,6 +185,25 @@ TEST_F(BattleScreen, ListsEachSkillOfTheLineOnce) {
     EXPECT_THAT(screen->m_moveSkillIds, ElementsAre(30005));
     screen->RemoveAllItemSkill();
     EXPECT_EQ(view().m_moveSkillViews->numChildren(), 0);
+}
+
+TEST_F(BattleScreen, AnnouncesTheLaterSkillsOfALineTogether) {
+    GamePlayController::inst().ui = screen;
+    engine::Ref<piecesprite>& caster = GameBoardService::inst().slots[2][0];
+    caster = engine::Node::create("caster")->addBehaviour<piecesprite>();
+    fight.currPvpData.inCamp = CampType::Camp_A;
+    fight.currPvpData.board[2][0] = PvpDataProxy::CreatePieceData(2, 0, PieceType::pieceRed, PieceSkill::pieceEmpty);
+    NetPlayLogic::inst().CreateHero({.xy = "2_0", .colour = 2, .hp = 5, .heroId = 20003});
+    for (const int skill : {30004, 30010}) screen->ShowMoveSkillPieces(skill);
+    const auto isAnnounced = [&](const char* record) {
+        SkillBase::inst().startRoutine(SkillBase::inst().SetEvent({ERoundEventType::ReleaseSkill, record}));
+        runFor(1);
+        return view().m_skillcgCon.isOn();
+    };
+    EXPECT_TRUE(isAnnounced(R"({"b":30004,"c":"2_0"})"));
+    runFor(3);
+    EXPECT_FALSE(isAnnounced(R"({"b":30010,"c":"2_0"})"));
+    caster = nullptr;
 }
 
 TEST_F(BattleScreen, ShowsOnlyKnownChatAndOnlyIfSwitchedOn) {
