@@ -40,7 +40,6 @@ void ChooseHeroView::OnInit() {
 
 void ChooseHeroView::OnShown() {
     PATCHABLE(ChooseHeroView::OnShown);
-    m_IsMove = false;
     mContentPane()->setAlpha(1);
     ResetHerosState();
     delayTimeContinue.stop();
@@ -64,6 +63,7 @@ Routine ChooseHeroView::ChooseHeroDataRqst() {
 
 void ChooseHeroView::ResetHerosState() {
     PATCHABLE(ChooseHeroView::ResetHerosState);
+    m_IsMove = false;  // a hero that is still moving stops here
     UI_ChooseHeroUI& view = *mContentPane();
     for (ui::Loader* hero : {view.m_leftHero, view.m_rightHero}) {
         engine::Tween::killAll(hero);

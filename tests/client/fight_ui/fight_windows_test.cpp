@@ -204,6 +204,17 @@ TEST_F(Draft, OffersThePlayersNextColourAndHidesTheRivalsChoice) {
     EXPECT_THAT(takeRequests(), testing::Contains("pick 3 20010"));
 }
 
+// A reply that arrives while the chosen hero still moves shows the window anew.
+TEST_F(Draft, GoesOnAfterAReplyDuringTheAnimation) {
+    fight.m_CurChooseHeroData.heroColour1.choseHeroId = 20005;
+    window->ChooseResultCallBack(1);
+    runFor(0.2);
+    window->RefreshUI();
+    takeRequests();
+    runFor(2);
+    EXPECT_THAT(takeRequests(), testing::Contains("draft"));
+}
+
 TEST_F(Draft, ClosesASecondAfterItsEnd) {
     fight.m_CurChooseHeroData.isChoosing = 0;
     window->StopDataRqstCor();
