@@ -7,6 +7,7 @@
 #include "client/fight_ui/matching_battle_view.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -38,6 +39,8 @@ void PvpDataProxy::MatchResultRqst() {
 void PvpDataProxy::MatchCancelRqst() {
     PATCHABLE(PvpDataProxy::MatchCancelRqst);
     m_register.stop();
+    // If its reply is still missing, it would otherwise replace the player's next search.
+    NetManager::inst().Withdraw(CG_Match_Register_Rqst::wCmd);
     if (!matchKey || matchKey->empty()) return Logger::info("取消匹配matchKey为空");
     CG_Match_Cancel_Rqst{.matchKey = *matchKey}.Send(0);
 }

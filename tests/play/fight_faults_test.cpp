@@ -224,6 +224,20 @@ TEST_F(PlayTest, ACancelledSearchStartsNoFight) {
     EXPECT_TRUE(canFightAgain(game));
 }
 
+// The first search's reply is still on its way when the player has chosen another fight.
+TEST_F(PlayTest, ACancelledSearchDoesNotReplaceTheNextOne) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Match_Register_Rqst::wCmd, .times = 1});
+    BattleMainSys::inst().ShowBattleMatchingView();
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
+    BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::Training);
+    ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 60));
+    EXPECT_EQ(fight().m_matchType, EMatchType::Training);
+}
+
 TEST_F(PlayTest, AFightThatEndsAfterALogOutShowsItsResultAtTheNextLogin) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
