@@ -16,10 +16,10 @@ TEST_F(PlayTest, ANewPlayerWinsTheOpeningFightWithFourLines) {
         ASSERT_TRUE(game.waitFor(canDraw, 40)) << line;
         game.run(0.5);
         game.drawLine(line);
-        // The explanation must stay readable in the rival's turn.
+        // The explanation must stay readable in the rival's turn, also after the rival has drawn a line.
         const auto isOver = [] { return PvpDataProxy::inst().isOver; };
         ASSERT_TRUE(game.waitFor([&] { return isOver() || !PvpDataProxy::inst().isSelfCamp(); }, 30));
-        game.run(3);
+        game.run(8);
         EXPECT_TRUE(isOver() || GamePlayController::inst().ui->mView->m_guidetip->onScreen()) << line;
     }
     EXPECT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isOver; }, 30));

@@ -309,7 +309,7 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     const std::vector<Ref<piecesprite>> line = std::move(rspd.removeList);
     if (line.empty()) co_return;
     const bool own = PvpDataProxy::inst().isSelfCamp();
-    if (playui* screen = GamePlayController::inst().ui; screen && !own) screen->EnemyGiveUp(false);
+    if (playui* screen = GamePlayController::inst().ui) screen->TurnIsDrawn();
     piecesSpawn::inst().ShowEnemyMask(false);
     if (!own || LocalplayLogic::inst().startai) {
         co_await Seconds(0.5);
