@@ -69,7 +69,7 @@ struct Hero {
     float bulletspeed = 0.03f;  // seconds per scene unit
     float delayAtkTime = 0.1f;  // seconds from the start of the attack to the shot
     float delayHitTime = 0;     // seconds from the target's reaction to the hit effect on it
-    float delayDieTime = 0.5f;  // seconds before a dead hero begins to fade
+    float delayDieTime = 0.3f;  // seconds before a dead hero begins to fade
 
     INFO_FIELDS(Hero, INFO_FIELD(heroID), INFO_FIELD(gameHeroType), INFO_FIELD(heroPrefab), INFO_FIELD(BulletPrefab),
                 INFO_FIELD(AtkhitPrefab), INFO_FIELD(m_SelfRotation), INFO_FIELD(m_EmemyRotation),

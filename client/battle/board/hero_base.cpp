@@ -14,6 +14,7 @@
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "common/tables/skill_names.h"
+#include "engine/base/clock.h"
 #include "engine/scene/node.h"
 #include "engine/toolkit/figure.h"
 
@@ -135,9 +136,12 @@ engine::Routine HeroBase::SetDeath() {
     if (m_Shadow) m_Shadow->setActive(false);
     const Hero* assets = HerosInfo::inst().getHeroInfoByID(heroid);
     co_await engine::Seconds(assets ? assets->delayDieTime : 0);
-    for (float gone = 0.01f; gone <= 1; gone += 0.01f) {
-        if (engine::Figure* body = figure()) body->setFloat(dissolveAmount, gone);
-        co_await engine::Seconds(0.01);
+    constexpr double fadeSeconds = 0.4;  // ends before piecesprite::DieToHide() removes the hero
+    const double begin = engine::Clock::time();
+    for (double gone = 0; gone < 1;) {
+        co_await engine::NextFrame();
+        gone = std::min((engine::Clock::time() - begin) / fadeSeconds, 1.0);
+        if (engine::Figure* body = figure()) body->setFloat(dissolveAmount, static_cast<float>(gone));
     }
 }
 
