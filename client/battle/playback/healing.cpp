@@ -54,6 +54,7 @@ Routine SkillBase::ERoundAddBaseHp(RoundEvent_AddBaseHp heal) {
 // Returns the skill whose effects and sounds show this loss of hit points.
 static int shownSkill(const RoundEvent_DelHp& loss) {
     if (loss.bySkillId == longFuse) return chainReaction;  // the fuse has burnt down: it explodes
+    if (loss.byBuffId == BuffId::oldDebt) return oldDebt;
     return loss.bySkillId == 0 && loss.byBuffId == 0 ? slowClock : loss.bySkillId;
 }
 
@@ -62,6 +63,8 @@ Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
     const int cause = shownSkill(loss);
     if (const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(cause))
         MusicManager::inst().PlaySound(cause == undertow ? skill->sound_skill_cast : skill->sound_skill_hit);
+    // These two buffs end with the loss that they announced, so don't show them again.
+    const bool isLastLoss = loss.bySkillId == longFuse || loss.byBuffId == BuffId::oldDebt;
     for (const HeroDelHp& one : loss.delHpList) {
         if (one.xy.empty()) {
             ChangeBaseHp(mover(), -one.delHp);
@@ -71,7 +74,7 @@ Routine SkillBase::ERoundDelHp(RoundEvent_DelHp loss) {
         PlaySkillHitFx(cause, at.view(), CampType::NONE);
         if (loss.bySkillId == smallStorm)
             if (piecesprite* caster = GetPos(loss.heroXy).view()) caster->CreateNewSkillPiece(at.view(), smallStorm);
-        if (one.delIsDie == 0 && loss.bySkillId != longFuse && loss.byBuffId > 0) AddHeroBuffEvent(at, loss.byBuffId);
+        if (one.delIsDie == 0 && !isLastLoss && loss.byBuffId > 0) AddHeroBuffEvent(at, loss.byBuffId);
         Hurt(at, one.delHp, one.delIsDie != 0);
     }
     co_await Seconds(0.5);
