@@ -114,7 +114,8 @@ void piecesprite::Reset() {
     // Clear numbers whose flight was interrupted.
     for (const auto& flying : {AddHpAni, talentMeshPro})
         if (flying) flying->setText("");
-    // Destroy a model that wasn't returned to the pool.
+    // Destroy a model that wasn't returned to the pool. During an attack, its shadow isn't a part of it.
+    if (HeroObj && HeroObj->m_Shadow) HeroObj->m_Shadow->destroy();
     HeroObj = nullptr;
     if (heronode && !heronode->children().empty()) heronode->children().front()->destroy();
     isHero = m_gone = false;
