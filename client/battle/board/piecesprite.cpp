@@ -455,6 +455,7 @@ void piecesprite::pieceHide(float duration, bool del, bool playfx, bool rightNow
     if (hpPanel) hpPanel->setActive(false);
     if (HeroObj) {
         isHero = false;
+        m_poisonous = 0;  // the next hero on this cell doesn't have the buff
         HeroObj->RemoveHeroAllBUff();
         piecesSpawn::inst().RecHeroObjects(HeroObj->heroid, HeroObj->node(), FightRecType::HeroModel, 0);
         HeroObj = nullptr;
