@@ -70,7 +70,7 @@ Routine SkillBase::ERoundCrossRoad(RoundEvent_CrossRoad sweep) {
     if (!removed.empty()) co_await Seconds(0.3);
     for (const Spot& one : GetPosList(sweep.killList)) {
         Die(one);
-        if (pieceHeroData* hero = from.hero()) {
+        if (pieceHeroData* hero = from.hero(); hero && sweep.addHp > 0) {
             hero->hp += sweep.addHp;
             if (piecesprite* view = from.view()) view->AddHp(hero->hp, {});
         }
