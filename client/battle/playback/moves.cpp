@@ -323,7 +323,9 @@ Routine SkillBase::operating(OperatingRspd rspd) {
     GuideSys::inst().OfferStep(GuideStep::strongHero);
     co_await Seconds(0.6);
     co_await piecesMove();
+    seleckDatas = line;  // creatHero() celebrates long lines
     // Use the position of the last piece now, because it may have fallen since the line was drawn.
     co_await creatHero(last ? Spot{last->point_x, last->point_y} : at, 0, false);
+    seleckDatas.clear();
     if (GuideSys::inst().isOpeningFight()) LocalplayLogic::inst().RemovePieceAndCreateHeroEnd();
 }
