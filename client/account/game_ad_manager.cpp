@@ -9,6 +9,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/logger.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/net/net_manager.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/msg_box_view.h"
@@ -59,6 +60,8 @@ void GameAdManager::playAdReward(EAdType type, int fight) {
         cd = true;
         return ShowCoolTime();
     }
+    // An advert is about to start. Its reward needs the data below, so ignore another one.
+    if (NetManager::inst().isQueued(CG_Ad_Start_Rqst::wCmd)) return;
     adType = type;
     fightId = std::to_string(fight);
     if (isAdLoaded)

@@ -1,4 +1,5 @@
 #include "client/account/game_ad_manager.h"
+#include "client/player/game_data_porx.h"
 #include "engine/sdk/simulated_sdk.h"
 #include "tests/play/play_test.h"
 
@@ -26,4 +27,16 @@ TEST_F(PlayTest, AdvertsGiveARewardAndThenHaveACooldown) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MsgBoxView"); }, 600));
     adverts.playAdReward(EAdType::FreeChest, 0);
     EXPECT_TRUE(game.waitFor([&] { return ended() == 2; }));
+}
+
+TEST_F(PlayTest, AnAdvertIsRewardedThoughAnotherWasTappedBeforeItBegan) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    const int& left = gameDataPorx::inst()._data.adShopCardRefreshCount;
+    const int before = left;
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = 11500, .times = 1});
+    GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0);
+    ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(11500) == 1; }));
+    GameAdManager::inst().playAdReward(EAdType::FreeChest, 0);
+    EXPECT_TRUE(game.waitFor([&] { return left == before - 1; }));
 }
