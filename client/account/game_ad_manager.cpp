@@ -56,10 +56,7 @@ void GameAdManager::AddListeners() {
 }
 
 void GameAdManager::playAdReward(EAdType type, int fight) {
-    if (cooltime > 0) {
-        cd = true;
-        return ShowCoolTime();
-    }
+    if (cooltime > 0) return ShowCoolTime();
     // An advert is about to start. Its reward needs the data below, so ignore another one.
     if (NetManager::inst().isQueued(CG_Ad_Start_Rqst::wCmd)) return;
     adType = type;
@@ -97,23 +94,24 @@ void GameAdManager::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     adId.clear();
 }
 
+// Counts the seconds down, also in the message box if it shows them.
 engine::Routine GameAdManager::CoolDown() {
     while (cooltime > 0) {
         --cooltime;
-        if (cd && uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) ShowCoolTime();
+        const bool isShown = MsgBoxController::inst().box.flag == E_MsgFlag::NextAdvert;
+        if (isShown && uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) ShowCoolTime();
         co_await engine::Seconds(1);
     }
-    if (cd) uiWindowManager::inst().HideWindow<MsgBoxView>();
+    MsgBoxController::inst().CloseMsgBox(E_MsgFlag::NextAdvert);
 }
 
 void GameAdManager::ShowCoolTime() {
     MsgBoxContent box;
     box.content = nextVideo(cooltime);
     box.btnText = box.ok;
-    box.okBtnClick = [this] { cd = false; };
+    box.okBtnClick = [] {};  // without it, the box would have no buttons
     box.cancelBtnText = box.cancel;
-    box.cancelClick = [this] { cd = false; };
-    box.allCancel = true;
+    box.flag = E_MsgFlag::NextAdvert;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
 

@@ -40,7 +40,6 @@ class GameAdManager : public Singleton<GameAdManager>, public IGameSystem {
     std::string fightId;
     bool isAdLoaded = false;
     int cooltime = 0;  // seconds until the next advert can be played
-    bool cd = false;   // the dialog with these seconds is open
 };
 
 // A dialog that offers to pay gems or to watch an advert. The feature passes a callback for each choice.

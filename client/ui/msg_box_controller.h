@@ -7,7 +7,7 @@
 #include "client/config/text_id.h"
 #include "client/core/singleton.h"
 
-enum class E_MsgFlag { NONE = 0, GiveUp = 1, AddictedPreventionTips = 10001 };
+enum class E_MsgFlag { NONE = 0, GiveUp = 1, NextAdvert = 2, AddictedPreventionTips = 10001 };
 
 enum class EGemBuyCoin;
 

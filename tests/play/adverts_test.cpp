@@ -1,5 +1,6 @@
 #include "client/account/game_ad_manager.h"
 #include "client/player/game_data_porx.h"
+#include "client/ui/msg_box_controller.h"
 #include "engine/sdk/simulated_sdk.h"
 #include "tests/play/play_test.h"
 
@@ -27,6 +28,11 @@ TEST_F(PlayTest, AdvertsGiveARewardAndThenHaveACooldown) {
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MsgBoxView"); }, 600));
     adverts.playAdReward(EAdType::FreeChest, 0);
     EXPECT_TRUE(game.waitFor([&] { return ended() == 2; }));
+
+    adverts.playAdReward(EAdType::FreeChest, 0);
+    MsgBoxController::inst().ShowMsgBox({.content = "The connection is lost"});
+    game.run(3);
+    EXPECT_EQ(game.text("MsgBoxView/contentText"), "The connection is lost");
 }
 
 TEST_F(PlayTest, AnAdvertIsRewardedThoughAnotherWasTappedBeforeItBegan) {
