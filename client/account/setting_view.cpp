@@ -223,6 +223,8 @@ void SettingView::ClickChangeNameOkBtn() {
 void SettingView::ClickCodeReward() {
     PATCHABLE(SettingView::ClickCodeReward);
     mContentPane()->m_State.show(SettingContent::State::code);
+    mContentPane()->m_codeInput->setText("");
+    CodeInputChange();
 }
 
 void SettingView::CodeInputChange() {

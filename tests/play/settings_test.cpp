@@ -50,6 +50,13 @@ TEST_F(PlayTest, GiftCodesAreRefusedOrPaid) {
     ASSERT_TRUE(game.tap("SettingView/codeRewardOkBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.text("MainView/diamondnum") == "100"; }));
     EXPECT_FALSE(game.shows("SettingView"));
+
+    ASSERT_TRUE(game.openSettings());
+    ASSERT_TRUE(game.tap("SettingView/codeRewardBtn"));
+    ASSERT_TRUE(game.type("SettingView/codeInput", "halfboard"));
+    ASSERT_TRUE(game.tap("SettingView/codeRewardOkBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.text("MainView/diamondnum") == "120"; }))
+        << "the second code must not be typed behind the first";
 }
 
 TEST_F(PlayTest, AnotherLanguageRestartsTheGameInIt) {
