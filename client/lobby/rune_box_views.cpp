@@ -136,9 +136,11 @@ void RuneBoxView::SetChestState() {
     m_BoxObj->setSpeed(state == State::active ? 1 : 0);
     constexpr int opening = 1;
     constexpr double lidIsUp = 0.6;
-    if (state == State::opened) m_BoxObj->freezeAt(opening, lidIsUp);
+    if (state == State::opened)
+        m_BoxObj->freezeAt(opening, lidIsUp);
+    else if (!m_BoxObj->isPlaying("idle"))
+        m_BoxObj->play("idle");  // closes the lid if this is a new box
     if (state != State::active) return;
-    if (!m_BoxObj->isPlaying("idle")) m_BoxObj->play("idle");
     mContentPane()->m_chestClick->onClick.set(
         [chest] { ShopSys::inst().ShowBoxInfoView(chest, false, E_CurrencyType::NONE, 0, {}); });
 }

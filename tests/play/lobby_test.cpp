@@ -22,6 +22,9 @@
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
 #include "engine/render/canvas.h"
+#include "engine/scene/node.h"
+#include "engine/toolkit/figure.h"
+#include "engine/toolkit/graph.h"
 #include "engine/toolkit/list.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
@@ -316,6 +319,10 @@ TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
     game.pressBack();
     EXPECT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/ActiveBtn"); }, 10))
         << "a new rune box must be there";
+    const auto* chest = dynamic_cast<ui::Graph*>(game.find("RuneBoxView/chestModel"));
+    ASSERT_TRUE(chest && chest->hasSceneObject());
+    EXPECT_EQ(chest->sceneObject()->getBehaviour<engine::Figure>()->body()->child("lid")->scaleY(), 1)
+        << "the new box must be closed";
 }
 
 TEST_F(PlayTest, TheBackKeyCollectsAnOpenedChest) {
