@@ -299,8 +299,12 @@ engine::Routine OpenBoxView::ShowItems() {
     PATCHABLE_ROUTINE(OpenBoxView::ShowItems);
     constexpr double betweenTwo = 0.1;
     while (currItemIndex < itemList.size()) {
-        AddItem(itemList[currItemIndex])->m_MoveUp->play();
+        const int itemId = itemList[currItemIndex].itemId;
+        UI_openBoxItem* card = AddItem(itemList[currItemIndex]);
+        card->m_MoveUp->play();
         co_await engine::Seconds(betweenTwo);
+        // The server sends the list first, and then which of its items are new.
+        card->m_isNew.show(OpenBoxProxy::inst().newItems.contains(itemId));
     }
     // Scroll a long list back to its start.
     constexpr double pause = 0.5;

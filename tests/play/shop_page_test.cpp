@@ -247,6 +247,13 @@ TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
     ASSERT_NO_FATAL_FAILURE(closeRewards());
 }
 
+TEST_F(ShopPage, MarksASingleNewItemAsNew) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
+    constexpr int copperTickets = 3;
+    ActivityProxy::inst().LimitWeekPackageButRqst(copperTickets);
+    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/ItemList/0/newTxt"); }));
+}
+
 TEST_F(ShopPage, SellsAMonthOfBenefits) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     openTab(Kind::Subscribe);
