@@ -188,12 +188,14 @@ static const RegisterHandler<&placeOrder> placeOrderHandler;
 
 // ---- Delivering paid orders
 
-// Returns whether the push changes an amount or an item. The client gets such pushes after a receipt that shows a
-// chest, but before any other receipt.
-static bool isAmountOrItemChange(const std::unique_ptr<HttpMsgRspdBase>& push) {
+// The order of the replies to a payment. The client gets the new amounts after a receipt that shows a chest, but before
+// any other receipt. It learns last which items are new, and then marks them among those that it shows.
+enum class Position { First, Amounts, NewItems };
+static Position positionOf(const std::unique_ptr<HttpMsgRspdBase>& push) {
     const int command = push->GetCMD();
-    return command == GC_User_DataChange_Rspd::wCmd || command == GC_Item_Change_Rspd::wCmd ||
-           command == GC_Item_New_Rspd::wCmd;
+    if (command == GC_Item_New_Rspd::wCmd) return Position::NewItems;
+    const bool isAmount = command == GC_User_DataChange_Rspd::wCmd || command == GC_Item_Change_Rspd::wCmd;
+    return isAmount ? Position::Amounts : Position::First;
 }
 
 static std::unique_ptr<HttpMsgRspdBase> makeReceipt(const std::string& id, const OrderBook& order) {
@@ -231,8 +233,9 @@ static void deliverOrder(Context& context, const std::string& id, const Payment&
         sendShopCatalogue(context);
     }
     Replies newReplies = std::exchange(context.replies, std::move(earlierReplies));
-    const auto goods = std::stable_partition(newReplies.begin(), newReplies.end(), std::not_fn(&isAmountOrItemChange));
-    if (isHere) newReplies.insert(order.chestId != 0 ? goods : newReplies.end(), makeReceipt(id, order));
+    std::ranges::stable_sort(newReplies, {}, &positionOf);
+    const Position next = order.chestId != 0 ? Position::Amounts : Position::NewItems;
+    if (isHere) newReplies.insert(std::ranges::lower_bound(newReplies, next, {}, &positionOf), makeReceipt(id, order));
     std::ranges::move(newReplies, std::back_inserter(context.replies));
 }
 

@@ -1,5 +1,6 @@
 // Purchases with real money and with gems or gold: each is paid, delivered and shown once.
 #include "client/account/account_prox.h"
+#include "client/activities/activity_proxy.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
@@ -211,6 +212,14 @@ TEST_F(Purchases, ThePayingPlayerGetsTheGoodsThoughAnotherLogsIn) {
     ASSERT_NO_FATAL_FAILURE(changePlayer(engine::SimulatedSdk::Login::Guest));
     ASSERT_EQ(AccountProx::inst().getUId(), payer);
     EXPECT_TRUE(happensSoon([&] { return player().gems == before + gemsInPack; }));
+}
+
+TEST_F(Purchases, ANewItemIsMarkedInTheListOfBoughtItems) {
+    startGame();
+    const LimitedTimePackage package = ActivityProxy::inst().data.LimitedTimePackageData->packageList.at(0);
+    ShopSys::inst().RechargeBuy(package.shopId, E_OrderFrom::NONE);
+    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/ItemList/1/newTxt"); }));
+    EXPECT_FALSE(game().shows("NewItemTipView")) << "the list has presented the item already";
 }
 
 TEST_F(Purchases, ShowThePricesOfTheStore) {
