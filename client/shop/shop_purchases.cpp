@@ -121,7 +121,10 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (!row) return;
     switch (static_cast<E_ShopType>(row->shop_type)) {
-        case E_ShopType::GEMS:               // nothing to show: the lobby's gem counter changes
+        case E_ShopType::GEMS:  // the lobby's gem counter changes, and the pack on the shop page lights up
+            ShopProxy::inst().LastBuyShopId = reply.shopId;
+            ShopProxy::inst().LastBuyShopType = E_ShopBuyType::GEMS;
+            return RefreshShopView();
         case E_ShopType::HERO_FLASH_UPGRAD:  // nothing to show: the hero's window opens
             return;
         case E_ShopType::MAZE_PASS:

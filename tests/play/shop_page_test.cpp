@@ -15,6 +15,7 @@
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
 #include "engine/sdk/simulated_sdk.h"
+#include "engine/toolkit/graph.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/root.h"
 #include "engine/toolkit/scroll_pane.h"
@@ -197,6 +198,18 @@ TEST_F(ShopPage, SellsTheTappedItemThoughTheOffersChange) {
     game().run(2);
     EXPECT_EQ(game().server().requestCount(CG_Shop_Buy_Rqst::wCmd), 1)
         << "the client must ask the server, which knows that it isn't full";
+}
+
+TEST_F(ShopPage, LightsUpTheBoughtGems) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    openTab(Kind::GEMS);
+    ASSERT_TRUE(tap(Kind::GEMS, "list/1"));
+    const auto& gems = static_cast<ShopUI::UI_currencyCom&>(*page()->items.at(Kind::GEMS)->gcom());
+    const auto isLit = [&](int pack) {
+        return gems.m_list->row<ShopUI::UI_currencyItemCom>(pack)->m_vfx->hasSceneObject();
+    };
+    EXPECT_TRUE(happensSoon([&] { return isLit(1); }));
+    EXPECT_FALSE(isLit(0));
 }
 
 TEST_F(ShopPage, SellsTheWeeklySuppliesOnce) {
