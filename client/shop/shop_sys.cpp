@@ -84,8 +84,8 @@ void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
     ShopProxy::inst().shopType = tab;
     skipShopFrom = from;
     m_pageOrigin = tab == E_ShopOrderType::GEMS ? E_OrderFrom::Gems_LackGemsSkip : E_OrderFrom::NONE;
-    if (windows.IsAlreadyShowed<ShopView>()) return TabSought.raise();
-    frame->ChangeUIView(E_MainViewRelevanceView::SHOP);
+    if (windows.IsAlreadyShowed<ShopView>()) TabSought.raise();
+    frame->ChangeUIView(E_MainViewRelevanceView::SHOP);  // also if the page is shown, because it may be sliding out
 }
 
 void ShopSys::LeaveShopPage() {

@@ -240,6 +240,16 @@ TEST_F(ShopPage, OpensAtATabFromAnotherPage) {
     EXPECT_NEAR(topOf(Kind::GEMS), there, 2) << "later data must not scroll the page";
 }
 
+TEST_F(ShopPage, ComesBackWhileItSlidesOut) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    game().tap("MainView/botomlist/2");
+    game().run(0.1);
+    ShopSys::inst().ShopSkipToView(Kind::GEMS, E_ShopSkipFrom::NONE);
+    game().run(1);
+    ASSERT_TRUE(page());
+    EXPECT_LT(topOf(Kind::GEMS), 400);
+}
+
 TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
     ASSERT_NO_FATAL_FAILURE(startGame({"coin 5000", "gem 5000"}));
     const auto hero = [] { return shop().cardShopData->cardList.at(0).itemId; };
