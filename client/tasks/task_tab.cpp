@@ -231,8 +231,11 @@ engine::Routine TaskView::Celebrate() {
     PATCHABLE_ROUTINE(TaskView::Celebrate);
     // Wait until the window with the task's reward is closed.
     co_await engine::Until([] { return uiWindowManager::inst().IsOnTop("MainView"); });
-    const int sign = taskSign(std::exchange(TaskDataProx::inst().playVfxTaskId, 0));
-    const auto task = std::ranges::find(tasks(), sign, [](const Task& one) { return taskSign(one.taskId); });
+    const int id = std::exchange(TaskDataProx::inst().playVfxTaskId, 0), sign = taskSign(id);
+    auto task = std::ranges::find(tasks(), id, &Task::taskId);
+    // A replaced task isn't in the list any more, but the new task has the same sign.
+    if (task == tasks().end())
+        task = std::ranges::find(tasks(), sign, [](const Task& one) { return taskSign(one.taskId); });
     const auto* item = mContentPane()->m_tasklist->row<UI_taskItem>(static_cast<int>(task - tasks().begin()));
     ShowSeals();
     if (!item) co_return;

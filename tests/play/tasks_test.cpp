@@ -16,6 +16,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/player.h"
 #include "common/messages/rewards.h"
+#include "engine/toolkit/graph.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/root.h"
 #include "engine/toolkit/widget.h"
@@ -138,6 +139,25 @@ TEST_F(Tasks, ThreeFinishedOnesOpenTheChest) {
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     ASSERT_TRUE(happensSoon([&] { return game().shows(task(0, "refreshbtn")); }));
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 40) << "the price must be for eight started hours";
+}
+
+// Subscribers have a fourth task, with the same sign as the first.
+TEST_F(Tasks, GlowWhereTheRewardWasTaken) {
+    startGame();
+    game().runDebugCommands({"favours 30010", "task 4"});
+    ASSERT_NO_FATAL_FAILURE(openPage());
+    static_cast<engine::ui::List*>(game().find("TaskView/tasklist"))->scrollToView(3);
+    game().run(0.5);
+    ASSERT_TRUE(game().tap(task(3, "getbtn")));
+    const auto glows = [&](int place) {
+        return static_cast<engine::ui::Graph*>(game().find(task(place, "refreshVfx")))->hasSceneObject();
+    };
+    ASSERT_TRUE(happensSoon([&] {
+        for (const char* button : {"OpenBoxView/skipBtn", "OpenBoxView/okBtn"})
+            if (game().shows(button)) game().tap(button);
+        return glows(0) || glows(3);
+    }));
+    EXPECT_TRUE(glows(3));
 }
 
 TEST_F(Tasks, ReplacingASecondOneCostsGems) {
