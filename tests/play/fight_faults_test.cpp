@@ -141,6 +141,25 @@ TEST_F(PlayTest, AnInterruptedLineLeavesNoMarksOnTheBoard) {
     EXPECT_TRUE(player.playRound());
 }
 
+// The rival gives up while the player is away. The player then sees the end of the fight, not a further turn.
+TEST_F(PlayTest, AFightThatEndedMeanwhileAnnouncesNoTurn) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 3; }});
+    ASSERT_TRUE(game.enterGame());
+    FightBot player(game);
+    ASSERT_TRUE(player.findRival());
+    for (int round = 0; round < 3; ++round) ASSERT_TRUE(player.playRound());
+    ASSERT_TRUE(game.waitFor(canDraw, 120));
+    game.run(3);  // until the announcement of this turn has gone
+    forceOutcome("win");
+    PvpDataProxy::inst().Reload();
+    const auto isTurnAnnounced = [] {
+        const playui* screen = GamePlayController::inst().ui;
+        return screen && screen->mView && screen->mView->m_ShowRound.isOn();
+    };
+    ASSERT_TRUE(game.waitFor([&] { return isTurnAnnounced() || game.shows("GameOverView"); }, 20));
+    EXPECT_FALSE(isTurnAnnounced());
+}
+
 TEST_F(PlayTest, RepeatedRoundEventsAreNotPlayedAgain) {
     TestGame& game = start({.width = 270, .height = 480});
     ASSERT_TRUE(game.enterGame());

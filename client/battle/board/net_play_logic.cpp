@@ -20,7 +20,8 @@ void NetPlayLogic::initEnd() {
     m_begin = engine::runAfterFrames(framesToSettle, [this] {
         if (!GamePlayController::isInBattle) return;
         piecesSpawn::inst().SetMaskPosScale();
-        RoundBegan();
+        // A fight that ended while the player was away has no turn to announce: only its end is still to be shown.
+        if (PvpDataProxy::inst().RefreshData.roundData.roundState != ERoundState::RoundEnd) RoundBegan();
         PvpDataProxy::inst().FightRefreshRqst();  // without this, the player couldn't draw before the next poll
     });
 }

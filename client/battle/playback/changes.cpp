@@ -1,10 +1,8 @@
 // Skills that change or move pieces and heroes.
 #include <algorithm>
 
-#include "client/account/account_prox.h"
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/game_board_service.h"
-#include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
 #include "client/battle/playback/skill_base.h"
@@ -68,14 +66,6 @@ Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
     fight.m_ReconnectHeros.clear();
     fight.m_IsResetBoard = false;
     fight.m_StartRefreshRqst = true;
-    const RoundData& round = fight.RefreshData.roundData;
-    if (round.roundState != ERoundState::RoundEnd) co_return;
-    const bool own = round.roundUserId == AccountProx::inst().getUId();
-    fight.currPvpData.currCamp = own ? CampType::Camp_B : CampType::Camp_A;
-    if (own) GamePlayController::inst().canInput = false;
-    NetPlayLogic::inst().RoundBegan();
-    fight.RoundEndRqst();
-    GamePlayController::inst().SetDelayTime(round.roundId, false);
 }
 
 Routine SkillBase::ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite change) {
