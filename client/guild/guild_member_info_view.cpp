@@ -91,14 +91,15 @@ void GuildMemberInfoView::ShowPlayer(const GuildMemberInfo& player) {
 
 void GuildMemberInfoView::ShowLastSeen(int onlineTime) {
     PATCHABLE(GuildMemberInfoView::ShowLastSeen, onlineTime);
-    static const TextId online = 60024, daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003;
+    static const TextId online = 60024, daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003, secondsAgo = 12004;
     constexpr int maxDays = 7;
-    const int minutes = static_cast<int>(TimeUtils::ServerTime() - onlineTime) / 60;
-    const int hours = minutes / 60, days = hours / 24;
+    const int seconds = static_cast<int>(TimeUtils::ServerTime() - onlineTime);
+    const int minutes = seconds / 60, hours = minutes / 60, days = hours / 24;
     const std::string text = onlineTime == 0 ? std::string(online)
                              : days > 0      ? daysAgo(std::min(days, maxDays))
                              : hours > 0     ? hoursAgo(hours)
-                                             : minutesAgo(std::max(minutes, 1));
+                             : minutes > 0   ? minutesAgo(minutes)
+                                             : secondsAgo(std::max(seconds, 1));
     mContentPane()->m_n85->setText(text);
 }
 
