@@ -22,7 +22,8 @@
 
 using engine::Ref;
 
-static constexpr int framesToSettle = 30, rivalThinkingFrames = 200;
+static constexpr int framesToSettle = 30;
+static constexpr double rivalThinkingSeconds = 10 / 3.0;
 
 // Returns the hero for a colour: the player's own one, or the first one in the table for the rival.
 static const Heroconfig* heroForColour(PieceType colour, CampType camp) {
@@ -64,7 +65,7 @@ void LocalplayLogic::RoundBegan() {
     if (data.mSelfInfo.hp > 0 && data.mEnemyInfo.hp > 0) BattleMainSys::inst().ShowRoundTip();
     battle.changeCamp(data.currCamp, data.currBouts);
     m_wait.stop();
-    if (!fight.isSelfCamp()) m_wait = engine::runAfterFrames(rivalThinkingFrames, [this] { SelectPieces(); });
+    if (!fight.isSelfCamp()) m_wait = engine::runAfter(rivalThinkingSeconds, [this] { SelectPieces(); });
 }
 
 void LocalplayLogic::OnOperating(CampType camp, std::vector<Ref<piecesprite>> line) {
