@@ -302,7 +302,8 @@ void RankInfoView::SetBuffCD() {
 
 void RankInfoView::LoadSpeedUpVFX(ui::Graph* holder) {
     PATCHABLE(RankInfoView::LoadSpeedUpVFX, holder);
-    UIVfxDatas::PlaceOnce(holder, "ui_m_glow");
+    // From the left to the right edge of the row below the gift.
+    if (!holder->hasSceneObject()) UIVfxDatas::Place(holder, "ui_m_glow", {-130, 0, 0}, 0.35f);
 }
 
 void RankInfoView::ShowBoxView(int rank) {
