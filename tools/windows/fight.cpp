@@ -55,12 +55,17 @@ static void giveUp(TestGame& game) {
     game.waitFor([] { return !GamePlayController::isInBattle; }, 60);
 }
 
+void leaveFight(TestGame& game) {
+    if (!GamePlayController::isInBattle) return;
+    giveUp(game);
+    returnToLobby(game);
+    game.run(3);
+    FeatureWindows::closeAll(game);
+}
+
 // Starts a fight. If another is still running, gives it up first.
 static void startNewFight(TestGame& game, EMatchType type) {
-    if (GamePlayController::isInBattle) {
-        giveUp(game);
-        returnToLobby(game);
-    }
+    leaveFight(game);
     FightBot(game).findRival(type);
     game.waitFor(canDraw, 60);
 }

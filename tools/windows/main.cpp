@@ -27,6 +27,7 @@ class ScreenshotTour {
     void takeAll(const std::vector<FeatureWindows::Window>& windows) {
         for (const FeatureWindows::Window& one : windows) {
             if (!isWanted(one.name)) continue;
+            if (!one.name.starts_with("fight-")) leaveFight(m_game);
             one.open(m_game);
             m_game.run(one.settleSeconds);
             const std::string number = std::to_string(pictures.size() + 1);

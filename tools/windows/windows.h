@@ -39,3 +39,6 @@ constexpr int pip = 20002, goldenChest = 10221;
 std::function<void(TestGame&)> showWindow(const char* window);
 std::function<void(TestGame&)> tapAll(std::vector<const char*> widgets);
 inline void doNothing(TestGame&) {}
+
+// Gives up the fight that screenshots named "fight-..." may have left running.
+void leaveFight(TestGame& game);
