@@ -135,6 +135,20 @@ TEST_F(FightTest, TheTalentForLongLinesCountsFromSixPieces) {
     EXPECT_TRUE(lines[5] > 0 && lines[6] > 0);
 }
 
+TEST_F(FightTest, LinesOfFourOrMorePiecesCreateASkillPiece) {
+    Dice dice(1);
+    std::map<long, int> lines;  // by length
+    for (uint64_t seed = 1; seed <= 50; ++seed) {
+        Fight fight(rules(), setupOf(seed));
+        const std::string line = randomLine(fight, dice);
+        const auto length = std::ranges::count(line, '_');
+        ++lines[length];
+        fight.play(fight.mover(), line);
+        EXPECT_EQ(std::ranges::any_of(fight.state().cells, &Cell::skill), length >= 4) << length;
+    }
+    EXPECT_TRUE(lines[3] > 0 && lines[4] > 0);
+}
+
 TEST_F(FightTest, GivingUpOrMissingThreeTurnsLosesTheFight) {
     Fight abandoned(rules(), setupOf(1));
     EXPECT_EQ(abandoned.giveUp(0), Refusal::None);

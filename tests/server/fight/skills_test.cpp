@@ -155,6 +155,7 @@ TEST(FightSkills, SkillsHaveTheEffectsThatTheirTextsDescribe) {
 
 TEST(FightSkills, BuffsChangeAttacksAndRunOut) {
     checkCases({
+        {0, {{"4_4", 40}}, "100 40 | | 500 360", 2},  // the last cell of the own half
         // Attacks, the damage that goes on to the base, and the buffs that prevent it.
         {0, {{"3_6", 300}}, "100 | 200 | 500 500", 2},
         {0, {{"3_6", 60}}, "100 | | 500 460", 2},
