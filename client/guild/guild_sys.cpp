@@ -98,6 +98,8 @@ void GuildSys::ShowGuildList() {
 // Refreshes everything in the lobby that shows the player's guild.
 void GuildSys::GuildChanged() {
     PATCHABLE(GuildSys::GuildChanged);
+    // For members, the list of all guilds lacks the button to create one. Close it when they leave; the tab reopens it.
+    if (m_looksOn && gameDataPorx::inst()._data.guildId.empty()) uiWindowManager::inst().HideWindow<GuildView>();
     gameDataPorx::inst().changed.raise();
     if (BattleMainView* lobby = uiWindowManager::inst().Showing<BattleMainView>()) lobby->RefreshUserInfo();
     RefreshHallView();

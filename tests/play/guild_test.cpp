@@ -187,6 +187,20 @@ TEST_F(PlayTest, ADoubleTapAnswersOnlyOneApplication) {
     EXPECT_EQ(std::ranges::count_if(GuildProxy::inst().ApplyList, isAnswered), 1);
 }
 
+TEST_F(PlayTest, AfterClosingTheirGuildInTheListPlayersCanCreateAnother) {
+    TestGame& game = start();
+    ASSERT_TRUE(openGuildTab(game) && createGuild(game) && waitForGuildHall(game));
+    GuildSys::inst().ShowGuildList();
+    game.run(1);
+    ASSERT_TRUE(game.tap("GuildView/recommondlist/0"));
+    game.run(1);
+    ASSERT_TRUE(game.tap("GuildInfoView/ExitBtn"));
+    game.run(0.5);
+    ASSERT_TRUE(game.tap("MsgBoxView/double_okBtn"));
+    game.run(1);
+    EXPECT_TRUE(game.shows("GuildView/createType"));
+}
+
 class GuildWithReplyFaults : public PlayTest, public testing::WithParamInterface<ReplyFault> {};
 
 TEST_P(GuildWithReplyFaults, IsCreatedOnceAndGetsEachChatLineOnce) {
