@@ -72,7 +72,10 @@ void GuildView::SearchTextChanged() {
 
 void GuildView::SearchDataRspd(const GC_Guild_List_Rspd& reply) {
     PATCHABLE(GuildView::SearchDataRspd, reply);
-    if (reply.errorCode == 0) SetSearchResult();
+    if (reply.errorCode != 0) return;
+    SetSearchResult();
+    mContentPane()->m_recommondlist->scrollToView(0);
+    mContentPane()->m_recruitlist->scrollToView(0);
 }
 
 void GuildView::SetSearchResult() {

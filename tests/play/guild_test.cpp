@@ -12,6 +12,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/guild.h"
 #include "common/messages/social.h"
+#include "engine/toolkit/scroll_pane.h"
 #include "tests/play/other_clients.h"
 #include "tests/play/play_test.h"
 #include "tests/server/test_client.h"
@@ -398,6 +399,18 @@ TEST_F(PlayTest, APlayerWithoutAGuildIsInvitedOnce) {
     EXPECT_FALSE(game.shows("SettingView")) << "other waiting windows must open only in the lobby";
     MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
     EXPECT_TRUE(comes("SettingView"));
+}
+
+TEST_F(PlayTest, ASearchForGuildsShowsTheFirstResults) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
+    ASSERT_TRUE(openGuildTab(game));
+    engine::ui::ScrollPane& list = *game.find("GuildView/recommondlist")->scrollPane();
+    list.scrollBottom();
+    game.run(0.5);
+    ASSERT_GT(list.position().y, 0);
+    ASSERT_TRUE(game.type("GuildView/searchInput", "e") && game.tap("GuildView/searchBtn"));
+    game.run(1);
+    EXPECT_EQ(list.position().y, 0);
 }
 
 TEST_F(PlayTest, ResidentsApplyToAGuildAndJoinIt) {
