@@ -118,6 +118,7 @@ void GuildHallView::ShowWall() {
 // `order` and appear immediately.
 static void showChatRow(ui::Transition& hide, ui::Transition& born, int order) {
     constexpr double between = 0.1;
+    if (order < 0 && born.playing()) return;  // the row is still appearing
     hide.stop();
     if (order < 0) return born.play({}, 1, 0, born.duration());
     hide.play();
