@@ -133,6 +133,7 @@ void GuildLockView::OnInit() {
 void GuildLockView::OnShown() {
     PATCHABLE(GuildLockView::OnShown);
     mContentPane()->setPosition(0, 0);
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     mContentPane()->m_topTxt->setVar("number", std::to_string(valueOf(rankOfGuilds)))->applyVars();
 }
 

@@ -3,6 +3,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
 #include "client/ui/auto_pop_view_sys.h"
+#include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(InviteJoinGuildView, Layer::Result);
@@ -13,6 +14,7 @@ void InviteJoinGuildView::OnInit() {
     view.m_closetipbg->onClick.set({this, &InviteJoinGuildView::Hide});
     view.m_double_cancelBtn->onClick.set({this, &InviteJoinGuildView::Hide});
     view.m_double_okBtn->onClick.set({this, &InviteJoinGuildView::GoToGuilds});
+    UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_gold");
 }
 
 void InviteJoinGuildView::GoToGuilds() {
