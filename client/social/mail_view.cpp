@@ -23,6 +23,7 @@ void MailView::OnInit() {
 void MailView::OnShown() {
     PATCHABLE(MailView::OnShown);
     RefreshView();
+    mContentPane()->m_mailsList->scrollToView(0);  // new mails are at the top
 }
 
 void MailView::RefreshView() {
