@@ -270,11 +270,14 @@ void GuildProxy::LevelUpGoldEvent(int useGem) {
 void GuildProxy::BaseDataRspd(const GC_Base_Data_Rspd& reply) {
     PATCHABLE(GuildProxy::BaseDataRspd, reply);
     if (reply.errorCode != 0) return;
+    const bool wasFull = IsMineFull();
     baseData = reply.baseGold;
     GuildSys::inst().RefreshHallView();
     if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) mine->RefreshUI();
     if (IsMineFull() && !gameDataPorx::inst()._data.guildId.empty())
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 1);
+    else if (wasFull)  // for example, a new level lets the mine hold more
+        EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 1);
     if (baseData.fullSec >= 1) SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, baseData.fullSec);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_MYSTERYGETREWARD);
 }

@@ -202,6 +202,13 @@ TEST_F(GuildEconomy, AFullMineShowsABadgeUntilItIsEmptiedOrTheGuildIsLeft) {
         << "the badge in the guild must show that the mine is meant";
     GuildProxy::inst().GetGoldEvent();
     EXPECT_TRUE(happensSoon([&] { return !hasBadge() && !game().shows("GuildHallView/mineNews"); }));
+
+    game().runDebugCommands({"coin 1000", "runes 100", "time " + std::to_string(GuildProxy::inst().baseData.fullSec)});
+    game().run(1);
+    GuildProxy::inst().BaseEvent();
+    ASSERT_TRUE(happensSoon(hasBadge));
+    GuildProxy::inst().LevelUpGoldEvent(0);
+    EXPECT_TRUE(happensSoon([&] { return !hasBadge(); })) << "the mine holds more now";
 }
 
 TEST_F(GuildEconomy, TheMineCanBeLevelledUpWithGemsForMissingRunes) {
