@@ -118,7 +118,7 @@ pvpplay::UI_goldVfxCom* playui::GetGoldItem() {
     if (!coin) return nullptr;
     coin->setScale(1, 1);
     coin->setVisible(true);
-    UIVfxDatas::PlaceOnce(coin->m_vfx, "ui_star_trail");
+    UIVfxDatas::PlaceOnce(coin->m_vfx, "ui_star_trail", 200);
     mView->addChild(coin);
     return coin;
 }

@@ -105,7 +105,7 @@ void BattleMainView::SendKey(int number, int place) {
     PATCHABLE(BattleMainView::SendKey, number, place);
     UI_RankUpKeyVfx* keyWidget = UI_RankUpKeyVfx::CreateInstance();
     if (!keyWidget) return;
-    UIVfxDatas::PlaceOnce(keyWidget->m_vfx, "ui_star_trail");
+    UIVfxDatas::PlaceOnce(keyWidget->m_vfx, "ui_star_trail", 200);
     mContentPane()->addChild(keyWidget);
     keyWidget->setVisible(false);
     const ui::Widget& rank = *mContentPane()->m_rankIcon;

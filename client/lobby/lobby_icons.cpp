@@ -375,7 +375,7 @@ void BattleMainView::SendRune(int colour, int number) {
     UI_BattleMainUI& view = *mContentPane();
     UI_GetRuneVfx* runeWidget = UI_GetRuneVfx::CreateInstance();
     if (!runeWidget) return;
-    UIVfxDatas::PlaceOnce(runeWidget->m_vfx, "ui_star_trail");
+    UIVfxDatas::PlaceOnce(runeWidget->m_vfx, "ui_star_trail", 200);
     view.addChild(runeWidget);
     runeWidget->setVisible(false);
     runeWidget->m_colorCtr->setSelectedIndex(colour);

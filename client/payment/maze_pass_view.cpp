@@ -190,7 +190,10 @@ void MazePassView::MazeRender(int index, UI_MazePassItem& row) {
     // Only the first step that waits for its day can be unlocked for gems.
     row.m_gemUnlock.show(step.id == maze.lockTire && isWaitingForItsDay(step));
     row.m_gemBuybtn->onClick.set([this, gems = step.unlockNeedGem] { AskToSkip(gems); });
-    if (step.id == maze.currntTire) UIVfxDatas::PlaceOnce(row.m_centreVfx, "ui_ray_gold");
+    if (step.id == maze.currntTire)
+        UIVfxDatas::PlaceOnce(row.m_centreVfx, "ui_ray_gold", 80);
+    else
+        row.m_centreVfx->setSceneObject(nullptr);
 
     using Show = UI_MazePassReward::StateCon;
     row.m_vipItem->m_isVip.show(UI_MazePassReward::IsVip::pass);
@@ -235,7 +238,7 @@ void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int
     }
     cell.m_Vfx->setSceneObject(nullptr);
     if (isPassReward && state == UI_MazePassReward::StateCon::later)
-        UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d");
+        UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d", 25);
     cell.onClick.set([=, isChest = cell.m_ritemType.shows(UI_MazePassReward::RitemType::chest)] {
         static const TextId winMore = 95011, comesWithPass = 95012;
         if (isChest) ShopSys::inst().ShowBoxInfoView(itemId, false, E_CurrencyType::NONE, 0, {});

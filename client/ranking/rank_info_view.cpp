@@ -252,7 +252,7 @@ void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
     row.m_showBuff->setSelectedIndex(cfg->rank > player().rankMax ? 1 : 0);
     if (isCurrentRank) {
         itemIndex = index;
-        UIVfxDatas::PlaceOnce(row.m_vfx, "ui_star_up");
+        UIVfxDatas::PlaceOnce(row.m_vfx, "ui_star_up", 50);
         const auto& chests = BattleMainProxy::inst().battleMainData.battleChestInfo;
         if (player().rankMaxChange && rankChange) {
             row.m_showBuff->setSelectedIndex(1);
@@ -284,7 +284,7 @@ void RankInfoView::SetHeroes(const std::vector<int>& heroes, bool isReached, UI_
                                           card.m_lock.show(isReached);
                                           card.m_heroIcon->setUrl(UIHepler::GetItemSmallIcon(hero));
                                           const bool isLegend = cfg->quality == static_cast<int>(E_HeroQulity::Legend);
-                                          if (isLegend) UIVfxDatas::PlaceOnce(card.m_LegendVfx, "ui_epicshine");
+                                          if (isLegend) UIVfxDatas::PlaceOnce(card.m_LegendVfx, "ui_epicshine", 60);
                                           card.m_LegendVfx->setVisible(isLegend);
                                       });
 }

@@ -162,7 +162,7 @@ UI_buyCardItemVfx* ShopInfoView::GetCardItem() {
     UI_buyCardItemVfx* card = nullptr;
     if (pool.empty()) {
         card = UI_buyCardItemVfx::CreateInstance();
-        UIVfxDatas::PlaceOnce(card->m_vfx, "ui_star_trail");
+        UIVfxDatas::PlaceOnce(card->m_vfx, "ui_star_trail", 200);
         mContentPane()->addChild(card);
     } else {
         card = pool.back();

@@ -267,6 +267,6 @@ void TaskView::SendSeal(int sign, const UI_taskItem& item) {
         ShowSeals();
         goal->setScale(0, 0);
         goal->scaleTo(1, 1, 0.1);
-        UIVfxDatas::Place(flash, "ui_flash_01", {});
+        UIVfxDatas::Place(flash, "ui_flash_01", {}, 40);
     });
 }

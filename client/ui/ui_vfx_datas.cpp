@@ -15,6 +15,6 @@ engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine:
     return effect;
 }
 
-void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx) {
-    if (!holder->hasSceneObject()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0});
+void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx, float scale) {
+    if (!holder->hasSceneObject()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0}, scale);
 }

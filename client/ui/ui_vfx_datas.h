@@ -11,10 +11,10 @@ namespace engine::ui {
 class Graph;
 }
 
-// Places effects in windows, by their names.
+// Places effects in windows, by their names. At scale 50, an effect file with "unit 50" has the size written in it.
 struct UIVfxDatas {
     // Creates an effect in the graph, in place of an earlier one. Returns null if there is no effect with this name.
     static engine::Node* Place(engine::ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale = 1);
     // Creates an effect in the middle of the graph, unless the graph already has one.
-    static void PlaceOnce(engine::ui::Graph* holder, std::string_view vfx);
+    static void PlaceOnce(engine::ui::Graph* holder, std::string_view vfx, float scale = 1);
 };

@@ -15,6 +15,7 @@
 #include "common/messages/fight.h"
 #include "common/messages/payment.h"
 #include "engine/base/clock.h"
+#include "engine/toolkit/graph.h"
 #include "engine/toolkit/list.h"
 #include "tests/play/play_test.h"
 #include "tests/server/test_client.h"
@@ -203,11 +204,20 @@ class SeasonPass : public PaidOffers {
     static std::string rewardPath(int step, const char* side) {
         return "MazePassView/mazeList/mazeList/" + std::to_string(step) + "/" + side;
     }
+    // Returns the steps with rays behind their lantern.
+    std::vector<int> stepsWithRays() {
+        std::vector<int> steps;
+        for (int step = 1; step <= static_cast<int>(season().rankList.size()); ++step)
+            if (auto* rays = dynamic_cast<ui::Graph*>(game().find(rewardPath(step, "centreVfx"))))
+                if (rays->hasSceneObject()) steps.push_back(step);
+        return steps;
+    }
 };
 
 TEST_F(SeasonPass, GivesReachedRewardsAndContinuesWithTheNextSeason) {
     ASSERT_NO_FATAL_FAILURE(openPass({"cup 90", "season 9"}));
     EXPECT_EQ(game().text("MazePassView/progress"), "9/11");
+    EXPECT_EQ(stepsWithRays(), std::vector{6});
     EXPECT_EQ(season().awardTire, 0);
     const int gold = gameDataPorx::inst()._data.coin;
     ASSERT_TRUE(game().tap(rewardPath(1, "freeItem")));
@@ -230,6 +240,7 @@ TEST_F(SeasonPass, GivesReachedRewardsAndContinuesWithTheNextSeason) {
     game().run(1);
     EXPECT_TRUE(game().shows("MazePassView"));
     EXPECT_EQ(game().text("MazePassView/progress"), "0/3");
+    EXPECT_EQ(stepsWithRays(), std::vector{2});
     ASSERT_TRUE(game().tap(rewardPath(1, "freeItem"))) << "the new season must begin with a free reward";
     EXPECT_TRUE(happensSoon([] { return season().awardTire == -1; }));
 }
