@@ -277,6 +277,19 @@ TEST_F(PlayTest, AFightThatEndsAfterALogOutShowsItsResultAtTheNextLogin) {
         << "the result must show only once";
 }
 
+TEST_F(PlayTest, TheLobbyDoesNotPollForAFightAfterANewLogin) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(canDraw, 120));
+    forceOutcome("win");
+    ASSERT_TRUE(returnsToLobby(game));
+    AccountSys::inst().LogOut();
+    const int polls = game.server().requestCount(CG_Fight_Refresh_Rqst::wCmd);
+    ASSERT_TRUE(game.enterGame());
+    game.run(10);
+    EXPECT_EQ(game.server().requestCount(CG_Fight_Refresh_Rqst::wCmd), polls);
+}
+
 TEST_F(PlayTest, TheNextLoginShowsTheResultBeforeTheNewRank) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());

@@ -53,7 +53,7 @@ void GamePlayController::OnUpdate() {
     // Count the time while the device slept, too, so that the game polls immediately after that.
     const double now = engine::Clock::realSeconds(), passed = now - std::exchange(m_UpdatedAt, now);
     PvpDataProxy& fight = PvpDataProxy::inst();
-    if (fight.m_StartRefreshRqst && GuideSys::inst().isOpeningOver()) {
+    if (isInBattle && fight.m_StartRefreshRqst && GuideSys::inst().isOpeningOver()) {
         PollServer(static_cast<float>(passed));
         ShowHintIfIdle(static_cast<float>(engine::Clock::deltaTime()));
     }
