@@ -59,8 +59,9 @@ static const Job<&doNothing> hourlyJob{"hour", hour};
 
 namespace {
 struct ClockCorrectionBook {
-    int weeks = 0;  // by which the server's clock was ahead of the machine's at the last start
-    FIELDS(ClockCorrectionBook, weeks)
+    int weeks = 0;          // by which the server's clock was ahead of the machine's at the last start
+    int reachedBefore = 0;  // Unix second that the server had reached when the machine's clock was set back
+    FIELDS(ClockCorrectionBook, weeks, reachedBefore)
 };
 }  // namespace
 
@@ -73,10 +74,14 @@ void Scheduler::correctClock(Context& context) {
         m_serverState.database.select("SELECT at FROM due WHERE what = ?", {hourlyJob.name});
     if (row.empty()) return;
     const int64_t reached = std::stoll(row[0][0]) - hour, machine = m_serverState.now() / 1000;
-    int& weeks = context.editBook<ClockCorrectionBook>("clock").weeks;
+    ClockCorrectionBook& correction = context.editBook<ClockCorrectionBook>("clock");
+    int& weeks = correction.weeks;
     const auto secondsBehind = [&] { return reached - machine - int64_t{week} * weeks; };
-    if (machine >= reached) weeks = 0;
-    if (secondsBehind() > tolerance)
+    if (weeks == 0) correction.reachedBefore = static_cast<int>(reached);
+    // Without this, the server's clock would jump weeks ahead when a clock that was set back is right again.
+    const bool isRightAgain = weeks > 0 && machine >= correction.reachedBefore;
+    if (isRightAgain) weeks = 0;
+    if (secondsBehind() > (isRightAgain ? 0 : tolerance))
         while (secondsBehind() > 0) ++weeks;
     m_serverState.clockOffset += 1000LL * week * weeks;
 }
@@ -131,8 +136,8 @@ bool Scheduler::runNextJob() {
         context.save();
         return true;
     }
-    // This job does nothing. It exists because its row in the table `due` records the last hour that the server's clock
-    // has reached.
+    // Other jobs run between the entries. But if the server was down for long, all entries come before jobs of a much
+    // later time, such as the end of the next season, which clears the list.
     const int then = std::min(std::stoi(next[0][5]) + 1, now);
     runJob(name, one, at, [&](Context&) {
         database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, name, owner});

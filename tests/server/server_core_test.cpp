@@ -247,6 +247,15 @@ TEST(ServerCore, TimeNeverGoesBackBetweenRestartsAfterTheClockWasSetBack) {
         }
 }
 
+// The machine's clock was ten weeks behind for one evening.
+TEST(ServerCore, TimeDoesNotJumpAheadWhenTheClockIsRightAgain) {
+    const TemporaryDatabase file("repaired_clock");
+    LocalServer(file.path).advanceTime(2 * hour);
+    LocalServer(file.path, -67 * day).advanceTime(2 * hour);
+    LocalServer testServer(file.path, day);
+    EXPECT_LE(testServer.serverState.now() - testServer.serverState.fixedTime, 1000LL * week);
+}
+
 static void endTrialSeason(Context& context) {
     context.lists.rename("season", "last season");
     context.scheduleForEachEntry("trial", context.seconds(), "last season");
