@@ -69,7 +69,11 @@ class NetManager : public Singleton<NetManager> {
     void CreateRequest(const HttpMsgRqstBase& request);
 
     void ClearMsgQueue() { sendMsgQueue.clear(); }
-    void ResetQueue() { sendMsgQueue.clear(); }
+    // Also forgets the frequency limits. After a log-out, the data must be requested again, however recent it is.
+    void ResetQueue() {
+        sendMsgQueue.clear();
+        lastRequestMsgList.clear();
+    }
     // Ends the pause that SleepHttp() or a failed request has begun, so that requests are posted again.
     void ResetQueueMsg();
     void SleepHttp(int seconds);

@@ -112,6 +112,15 @@ TEST_F(NetManagerTest, QueuedAndTooFrequentCommandsAreDropped) {
     EXPECT_EQ(net.queueLength(), 1u) << "a stopped queue must keep its requests";
 }
 
+// The client resets the queue after a log-out. It has then forgotten the player's data.
+TEST_F(NetManagerTest, AResetQueueAcceptsARecentCommandAgain) {
+    net.SendMsg(CG_Shop_Buy_Rqst(), 20);
+    ASSERT_TRUE(waitForEmptyQueue());
+    net.ResetQueue();
+    net.SendMsg(CG_Shop_Buy_Rqst(), 20);
+    EXPECT_EQ(net.queueLength(), 1u);
+}
+
 TEST_F(NetManagerTest, AFullQueueIsClearedForTheNextRequest) {
     const std::vector<int> commands = MsgObjectFactory::RequestCommands();
     for (int i = 0; i < 100; ++i)
