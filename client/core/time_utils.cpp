@@ -99,8 +99,13 @@ OFFER(TimeUtils::getDateTimeStr);
 OFFER(TimeUtils::DateStringToDateTime);
 OFFER(TimeUtils::TimeStringToDateTime);
 OFFER(TimeUtils::ConvertClientTime_GMT);
+// Scripts pass either three numbers of seconds or three dates.
 OFFER_AS("TimeUtils::CheckCurrentTimeInTime",
-         [](int64_t cur, int64_t start, int64_t end) { return TimeUtils::CheckCurrentTimeInTime(cur, start, end); });
+         [](const engine::ScriptValue& cur, const engine::ScriptValue& start, const engine::ScriptValue& end) {
+             if (const auto seconds = cur.asOptional<int64_t>())
+                 return TimeUtils::CheckCurrentTimeInTime(*seconds, start.as<int64_t>(), end.as<int64_t>());
+             return TimeUtils::CheckCurrentTimeInTime(cur.as<DateTime>(), start.as<DateTime>(), end.as<DateTime>());
+         });
 OFFER(GameInfo::UpdateTimeZone);
 OFFER(GameInfo::CurrentTime);
 OFFER(TimeSpan::Days);

@@ -43,6 +43,10 @@ INSTANTIATE_TEST_SUITE_P(
         ApiCall{"Helper.GetHexColorByColor(Helper.GetColorByColorHex('#FF8000'))", "FF8000FF"},
         ApiCall{"Helper.getRandomValuefromweights{0, 5, 0}", "1"},
         ApiCall{"Helper.FormatTimeToLong(TimeUtils.UnixTimestampToDateTime(0)) > 19691231000000", "true"},
+        ApiCall{"TimeUtils.CheckCurrentTimeInTime(TimeUtils.TimeStringToDateTime('23;30'), "
+                "TimeUtils.TimeStringToDateTime('22;0'), TimeUtils.TimeStringToDateTime('2;0'))",
+                "true"},
+        ApiCall{"TimeUtils.CheckCurrentTimeInTime(3, 3, 4)", "true"},
         ApiCall{"FileUtils.GetStringMD5('')", "d41d8cd98f00b204e9800998ecf8427e"},
         ApiCall{"PathUtil.PathFormat{'/a', 'b c/../d e'}", "/a/d%20e"},
         ApiCall{"PathUtil.PathFormat{'/a', '/b'}", "/b"}, ApiCall{"PathUtil.HeadIconPath .. 7", "headicon/7"},
