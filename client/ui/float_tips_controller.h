@@ -1,8 +1,8 @@
 #pragma once
 
-#include <deque>
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "client/core/singleton.h"
 #include "engine/toolkit/widget.h"
@@ -10,8 +10,8 @@
 // Shows short notices that float over everything and vanish by themselves.
 class FloatTipsController : public Singleton<FloatTipsController> {
   public:
-    // Waiting texts. One appears every half second, besides the tips from ShowTips().
-    std::deque<std::string> tipsQueue;
+    // Waiting texts. One appears every half second, besides the tips from ShowTips(). Only scripts fill this list.
+    std::vector<std::string> tipsQueue;
     // Returns a widget that tips may cover instead of the middle of the screen, or null. May be empty.
     std::function<const ui::Widget*()> FreePlace;
 

@@ -130,10 +130,10 @@ engine::Routine FloatTipsView::ShowQueue() {
 
 void FloatTipsView::Step() {
     PATCHABLE(FloatTipsView::Step);
-    std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
+    std::vector<std::string>& waiting = FloatTipsController::inst().tipsQueue;
     if (waiting.empty()) return;
     const std::string text = std::move(waiting.front());
-    waiting.pop_front();
+    waiting.erase(waiting.begin());
     Item* item = nullptr;
     if (FloatingShowItemList.empty()) {
         item = Item::CreateInstance();
@@ -157,3 +157,5 @@ void FloatTipsView::onDestroy() {
 
 OFFER(FloatTipsController::ShowTips);
 OFFER(FloatTipsController::ShowRefusal);
+OFFER(FloatTipsController::ShowView);
+OFFER_FIELD(FloatTipsController::tipsQueue);

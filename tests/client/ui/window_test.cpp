@@ -2,6 +2,7 @@
 
 #include "client/core/game_event_type.h"
 #include "client/guide/guide_sys.h"
+#include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/check_msg_box_view.h"
@@ -235,9 +236,11 @@ TEST_F(Windows, TheCheckBoxIsReportedAtEveryClose) {
 }
 
 TEST_F(Windows, TipsWaitInAQueueAndStopWhileTheirWindowIsHidden) {
-    std::deque<std::string>& waiting = FloatTipsController::inst().tipsQueue;
-    waiting = {"one", "two", "three", "four"};
-    FloatTipsController::inst().ShowView();
+    OrvelManager::inst().DoString(R"(
+        FloatTipsController.tipsQueue = {'one', 'two', 'three', 'four'}
+        FloatTipsController:ShowView())",
+                                  "test");
+    const std::vector<std::string>& waiting = FloatTipsController::inst().tipsQueue;
     for (int i = 0; i < 6; ++i) runFrame();
     EXPECT_EQ(waiting.size(), 2u) << "one tip must show every half second";
     windows.HideWindow<FloatTipsView>();
