@@ -2,9 +2,12 @@
 
 #include <string>
 
+#include "client/ui/ui_window_base.h"
+#include "client/ui/ui_window_manager.h"
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
 #include "engine/toolkit/graph.h"
+#include "ui_packages/MainUI/UI_mainVfxCom.h"
 
 engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale) {
     engine::Node* effect = engine::Effects::create(std::string(vfx));
@@ -18,3 +21,17 @@ engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine:
 void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx, float scale) {
     if (!holder->hasSceneObject()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0}, scale);
 }
+
+// Shows an effect over the whole screen, in its graph "vfxHolder". Only scripts open this window.
+class mainVfxComView : public UIWindowBase<MainUI::UI_mainVfxCom> {
+  protected:
+    void OnInit() override {
+        PATCHABLE(mainVfxComView::OnInit);
+        setTouchable(false);
+    }
+};
+REGISTER_WINDOW(mainVfxComView, Layer::Top);
+
+OFFER_AS("UIVfxDatas::Place", [](ui::Graph* holder, std::string_view vfx, float scale) {
+    return UIVfxDatas::Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0}, scale);
+});

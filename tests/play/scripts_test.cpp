@@ -15,6 +15,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
+#include "engine/toolkit/graph.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/play/scripted_fight.h"
@@ -213,4 +214,16 @@ TEST_F(PlayTest, ScriptsCanReplaceAllPatchableMethods) {
     for (const PatchSlotBase* slot : slots) EXPECT_TRUE(slot->filled) << slot->name << " failed";
     EXPECT_THAT(fight.findDifferences(), testing::IsEmpty()) << game.saveScreenshot("scripted fight");
     OrvelManager::inst().Dispose();
+}
+
+TEST_F(PlayTest, ScriptsCanShowAnEffectOverTheScreen) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    runScript(R"(
+        uiWindowManager:ShowWindow('mainVfxComView')
+        UIVfxDatas.Place(uiWindowManager:GetWindow('mainVfxComView'):contentPane().vfxHolder, 'ui_star_up', 100))");
+    game.run(0.5);
+    const auto* holder = dynamic_cast<ui::Graph*>(game.find("mainVfxComView/vfxHolder"));
+    EXPECT_TRUE(holder && holder->hasSceneObject());
+    EXPECT_TRUE(game.tap("MainView/botomlist/3")) << "the window must let taps through";
 }
