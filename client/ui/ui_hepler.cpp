@@ -270,8 +270,16 @@ OFFER(UIHepler::GetSkillIconPath);
 OFFER(UIHepler::GetGuildBadgePath);
 OFFER(UIHepler::GetTalentIcon);
 OFFER(UIHepler::GetPowerIcon);
+OFFER(UIHepler::CoinSourceIcon);
+OFFER(UIHepler::CoinSourceText);
+OFFER(UIHepler::CheckAvatarIconId);
+OFFER(UIHepler::CheckAvatarFrameIconId);
 OFFER(UIHepler::GetAvatarIcon);
 OFFER(UIHepler::GetAvatarFrameIcon);
+OFFER_AS("UIHepler::GetTimeFormatValue", [](int time) {
+    const std::array<int, 4> parts = UIHepler::GetTimeFormatValue(time);
+    return std::vector<int>(parts.begin(), parts.end());
+});
 OFFER(UIHepler::GetUnitSizeByByte);
 OFFER(UIHepler::GetTimeStr);
 OFFER(UIHepler::SetGTextFlash);

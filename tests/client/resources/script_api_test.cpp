@@ -61,6 +61,8 @@ INSTANTIATE_TEST_SUITE_P(
         ApiCall{"SystemLanguageConfigManager:GetLanguagePath('English')", "EN"},
         ApiCall{"languageconfigManager:GetLanguageCfgNameById(10002)", "EN_str_mobile"},
         ApiCall{"stringTableconfigManager:GetString(10010, 3)", "3d"},
+        ApiCall{"UIHepler.GetTimeFormatValue(93784)", "1 2 3 4"},
+        ApiCall{"UIHepler.CoinSourceIcon(4)", "ui://common/source_talent"},
         ApiCall{"GameStatesManager.Inst() == GameStatesManager and GamePlayController.ui == nil", "true"},
         ApiCall{"PlayerPrefsUtil.GetStringPlayerPrefs(10002)", "nil"}, ApiCall{"BattleMainSys:AchieveSucCount()", "0"},
         ApiCall{"NetPlayLogic:ChangeTypeToStr(3)", "Blue，"}, ApiCall{"NetPlayLogic:ChangeTypeToStr(5) .. '!'", "!"},
