@@ -80,12 +80,13 @@ void ShopSys::ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from) {
     uiWindowManager& windows = uiWindowManager::inst();
     MainView* frame = windows.Showing<MainView>();
     if (!frame) return;
-    hideDialogs();
     ShopProxy::inst().shopType = tab;
     skipShopFrom = from;
     m_pageOrigin = tab == E_ShopOrderType::GEMS ? E_OrderFrom::Gems_LackGemsSkip : E_OrderFrom::NONE;
     if (windows.IsAlreadyShowed<ShopView>()) TabSought.raise();
     frame->ChangeUIView(E_MainViewRelevanceView::SHOP);  // also if the page is shown, because it may be sliding out
+    // Close the dialogs last. If the lobby were still open, its next notice would open and cover the shop.
+    hideDialogs();
 }
 
 void ShopSys::LeaveShopPage() {

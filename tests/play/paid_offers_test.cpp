@@ -10,6 +10,7 @@
 #include "client/payment/maze_pass_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
@@ -173,6 +174,25 @@ TEST_F(PaidOffers, TheFirstPurchaseOfferLeadsToItsDailyGift) {
     EXPECT_EQ(activities().firstPackageData->dayRewardCount, 1);
     EXPECT_EQ(offerOnScreen(game()), "");
     EXPECT_FALSE(game().shows("BattleMainView/fristRecharge")) << "the icon must be hidden until tomorrow";
+}
+
+TEST_F(PaidOffers, NoNoticeCoversTheGemsThatThePlayerWantsToSee) {
+    constexpr int64_t day = 86'400'000;
+    engine::Clock::setUtcMilliseconds(tuesday + 18 * day);  // a weekend with more gems in every pack
+    startGame({"cup 180"});
+    game().openChests();
+    game().closePopups();
+    ASSERT_TRUE(ActivitySys::inst().ShowExtraGemView(true));
+    game().run(1);
+    bool isInvited = false;
+    AutoPopViewSys::inst().Add(AutoPopViewSys::ChallengeJoin,
+                               {"", [] { return true; }, [&] { return isInvited = true; }});
+    ASSERT_TRUE(game().tap("ExtraGemView/BuyBtn"));
+    game().run(3);
+    EXPECT_TRUE(game().shows("ShopView"));
+    EXPECT_FALSE(isInvited);
+    ASSERT_TRUE(game().tap("MainView/botomlist/2"));
+    EXPECT_TRUE(happensSoon([&] { return isInvited; })) << "the notice must wait in the lobby";
 }
 
 TEST_F(PaidOffers, BuyingLevelGiftsOpensTheOnesAlreadyReached) {
