@@ -204,5 +204,23 @@ const PhraseConfig* PhraseConfigManager::GetConfigByIndex(int index) const {
     return index >= 0 && static_cast<size_t>(index) < all.size() ? all[static_cast<size_t>(index)] : nullptr;
 }
 
-OFFER(EventsConfigManger::GetConfigByWin);
+// Scripts that replace methods of windows need the same searches.
+OFFER(HeroconfigManager::GetHeroCombat);
+OFFER(HeroconfigManager::GetHeroMaxCombat);
+OFFER(HeroconfigManager::GetHeroCombatByQulity);
+OFFER(LevelUpconfigManager::GetLevelUpCast);
+OFFER(LevelUpconfigManager::GetLevelUpExp);
+OFFER(TrialConfigManager::GetHeroTrialList);
+OFFER(TrialConfigManager::GetHeroTrialConfig);
+OFFER(TalentConfigManager::GetTalentEffectValue);
+OFFER(TalentConfigManager::GetConfigListByType);
+OFFER(BaseconfigManager::GetLevelConfig);
 OFFER(GoldCarconfigManager::GetLevelConfig);
+OFFER(GuideconfigManager::GetConfigByGroup);
+OFFER(EventsConfigManger::GetConfigByType);
+OFFER(EventsConfigManger::GetConfigByWin);
+OFFER(EventsBannerConfigManager::GetConfigByType);
+OFFER(EventsBannerConfigManager::GetModeNameByType);
+OFFER(ForbiddenConfigManager::GetSensitiveContent);
+OFFER(ForbiddenConfigManager::GetGuildSensitiveContent);
+OFFER(PhraseConfigManager::GetConfigByIndex);

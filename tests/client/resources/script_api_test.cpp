@@ -57,6 +57,8 @@ INSTANTIATE_TEST_SUITE_P(
         ApiCall{"CSVHelper.ArrayDataConvertToVector3({'1', '2.5', '3'}).y", "2.5"},
         ApiCall{"CSVHelper.ReadConfigFromStr('id(k:u),name\\nkey,text\\n7,pearl')[1].name", "pearl"},
         ApiCall{"#CSVHelper.ReadConfigFromCSV('hero_mobile') == #HeroconfigManager:GetAllConfig()", "true"},
+        ApiCall{"HeroconfigManager:GetHeroCombat(20001, 2) > HeroconfigManager:GetHeroCombat(20001, 1)", "true"},
+        ApiCall{"TrialConfigManager:GetHeroTrialList(20001)[2].stage", "2"},
         ApiCall{"#CSVHelper.ReadConfigFromCSV('language_mobile', false, true).md5", "32"},
         ApiCall{"SystemLanguageConfigManager:GetLanguagePath('English')", "EN"},
         ApiCall{"languageconfigManager:GetLanguageCfgNameById(10002)", "EN_str_mobile"},
