@@ -110,12 +110,12 @@ static void addErrorReply(Context& context, int command, EServerError code, cons
 
 static void handleRequest(Context& context, int command, const std::string& content, bool hasToken) {
     const HandlerEntry* handler = HandlerEntry::find(command);
-    if (!handler)
-        return addErrorReply(context, command, EServerError::Refused, "This server doesn't know what you ask for");
+    if (!handler) return addErrorReply(context, command, EServerError::Refused, "This server can't do that yet");
     if (handler->access == Access::LoggedIn && !context.player) {
         // A token without a player was valid until a later login replaced it.
         if (hasToken)
-            return addErrorReply(context, command, EServerError::LoggedInElsewhere, "You play on another device now");
+            return addErrorReply(context, command, EServerError::LoggedInElsewhere,
+                                 "You are now playing on another device");
         return addErrorReply(context, command, EServerError::NotLoggedIn, "Nobody is logged in");
     }
     std::string fault;

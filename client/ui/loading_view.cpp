@@ -50,7 +50,7 @@ void LoadingView::OnShown() {
     view.m_title->setText("");
     view.m_tips->setText("");
     view.m_showinfo.show(true);
-    view.m_version->setText("Version : " + engine::Device::appVersion());
+    view.m_version->setText("Version " + engine::Device::appVersion());
     view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));
 }
 

@@ -14,7 +14,7 @@
 namespace engine {
 
 static constexpr size_t idLength = 32;
-static constexpr const char* diskFull = "This device has no room to keep an account";
+static constexpr const char* diskFull = "Not enough storage to save the account";
 
 std::string SimulatedAccounts::randomId() {
     unsigned char bytes[16];
@@ -50,7 +50,7 @@ static std::optional<std::string> readAccount(const std::string& file) {
 
 SimulatedAccounts::Result SimulatedAccounts::signUp(const std::string& name, const std::string& password) {
     const std::string file = accountPath("name", name);
-    if (readAccount(file)) return {"", "Somebody has this name already"};
+    if (readAccount(file)) return {"", "This name is already taken"};
     const std::string login = randomId(), salt = randomId();
     if (!Files::write(file, login + salt + hashPassword(password, salt), true)) return {"", diskFull};
     return {login};
@@ -64,7 +64,7 @@ SimulatedAccounts::Result SimulatedAccounts::logInByName(const std::string& name
         if (storedHash.size() == hash.size() && CRYPTO_memcmp(storedHash.data(), hash.data(), hash.size()) == 0)
             return {account->substr(0, idLength)};
     }
-    return {"", "Name and password don't fit"};
+    return {"", "Wrong name or password"};
 }
 
 SimulatedAccounts::Result SimulatedAccounts::logInByPhone(const std::string& number) {

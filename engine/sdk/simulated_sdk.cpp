@@ -57,13 +57,13 @@ std::string translate(const char* english) {
     static constexpr const char* phrases[][3] = {
         {"The login service doesn't answer", "登录服务没有响应", "登入服務沒有回應"},
         {"An account needs a name and a password", "账号需要名称和密码", "帳號需要名稱和密碼"},
-        {"This is no phone number", "这不是手机号码", "這不是手機號碼"},
-        {"This isn't the code that was sent", "验证码不正确", "驗證碼不正確"},
-        {"Somebody has this name already", "这个名称已被使用", "這個名稱已被使用"},
-        {"Name and password don't fit", "名称或密码不正确", "名稱或密碼不正確"},
+        {"This isn't a phone number", "这不是手机号码", "這不是手機號碼"},
+        {"This isn't the code we sent", "验证码不正确", "驗證碼不正確"},
+        {"This name is already taken", "这个名称已被使用", "這個名稱已被使用"},
+        {"Wrong name or password", "名称或密码不正确", "名稱或密碼不正確"},
         {"The log-out failed", "退出登录失败", "登出失敗"},
-        {"There is no advert at the moment", "暂时没有视频", "暫時沒有影片"},
-        {"This device has no room to keep an account", "设备空间不足，无法保存账号", "裝置空間不足，無法保存帳號"},
+        {"There is no video at the moment", "暂时没有视频", "暫時沒有影片"},
+        {"Not enough storage to save the account", "设备空间不足，无法保存账号", "裝置空間不足，無法保存帳號"},
     };
     const std::string language = Device::systemLanguage();
     const int column = language == "ChineseSimplified" ? 1 : language == "ChineseTraditional" ? 2 : 0;
@@ -105,7 +105,7 @@ void saveLogin(const std::string& login) {
 }
 
 void finishLogin(const char* event, const std::string& login) {
-    if (login.empty()) return sendEvent("GUEST_LOGIN_ERROE", translate("This device has no room to keep an account"));
+    if (login.empty()) return sendEvent("GUEST_LOGIN_ERROE", translate("Not enough storage to save the account"));
     saveLogin(login);
     sendEvent(event, login);
 }
@@ -116,14 +116,14 @@ void finishLogin(const char* event, const char* failure, const SimulatedAccounts
 
 void bindChatAccount() {
     const std::string login = readOrCreateLogin(accountFile);
-    if (login.empty()) return sendEvent("WECHAT_LOGIN_ERROE", translate("This device has no room to keep an account"));
+    if (login.empty()) return sendEvent("WECHAT_LOGIN_ERROE", translate("Not enough storage to save the account"));
     sendEvent("WECHAT_BIND_SUCCESS", login);
 }
 
 void logInByPhoneCode(const std::string& number, const std::string& code) {
     const char* const failure = state.isLoggedIn ? "BIND_PHONE_FAILED" : "PHONE_LONGIN_ERROR";
     if (number.empty() || number != state.phone || code != state.choices.phoneCode)
-        return sendEvent(failure, translate("This isn't the code that was sent"));
+        return sendEvent(failure, translate("This isn't the code we sent"));
     state.phone.clear();
     const SimulatedAccounts::Result result = SimulatedAccounts::logInByPhone(number);
     if (!state.isLoggedIn) return finishLogin("PHONE_LONGIN_SUCCESS", failure, result);
@@ -190,7 +190,7 @@ void signUp(const std::string& account, const std::string& password) {
 
 void sendCode(const std::string& phone) {
     if (phone.find_first_of("0123456789") == std::string::npos)
-        return sendEvent("PHONE_VERIFICATION_CODE_REQUEST_ERROR", translate("This is no phone number"));
+        return sendEvent("PHONE_VERIFICATION_CODE_REQUEST_ERROR", translate("This isn't a phone number"));
     state.phone = phone;
     sendEvent("PHONE_VERIFICATION_CODE_REQUEST_SUCCESS");
     if (canShowDialog())
@@ -239,7 +239,7 @@ void startPayment(const std::vector<Json>& arguments) {
 
 void playAdvert() {
     if (!state.choices.isAdvertLoaded)
-        return sendEvent("RewardAdPlayFailed", translate("There is no advert at the moment"));
+        return sendEvent("RewardAdPlayFailed", translate("There is no video at the moment"));
     sendEvent("RewardAdPlayStart");
     const auto watchToEnd = [] {
         sendEvent("Reward");
@@ -256,7 +256,7 @@ void playAdvert() {
 
 void showInvitation(const std::string& link) {
     if (canShowDialog())
-        TestDialog::show("A phone would ask now whom to send your invitation: " + link,
+        TestDialog::show("A phone would now ask who should get your invitation: " + link,
                          {{"Copy the link", [link] { Device::setClipboard(link); }}, {"Close", nullptr}});
 }
 

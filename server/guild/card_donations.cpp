@@ -180,7 +180,7 @@ static DonationActivityData weeklyDonationData(Context& context, const CardGiver
 static void sendCardRequestList(Context& context, const CG_Guild_DonateList_Rqst& request) {
     const std::string guildId = guildIdOf(context, context.player->id);
     if (guildId.empty()) {
-        context.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You are in no guild");
+        context.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You aren't in a guild");
         return;
     }
     GC_Guild_DonateList_Rspd& reply = context.reply<GC_Guild_DonateList_Rspd>();
@@ -211,16 +211,16 @@ static void donateCard(Context& context, const CG_Guild_Donate_Rqst& request) {
     const auto refuse = [&](auto code, const char* why) { context.refuse<GC_Guild_Donate_Rspd>(code, why); };
     Player& player = *context.player;
     const std::string guildId = guildIdOf(context, player.id);
-    if (guildId.empty()) return refuse(EServerError::Refused, "You are in no guild");
+    if (guildId.empty()) return refuse(EServerError::Refused, "You aren't in a guild");
     std::vector<CardRequest>& requests = activeCardRequests(context, guildId);
     const auto openRequest = std::ranges::find(requests, request.requestId, &CardRequest::id);
     if (openRequest == requests.end()) return refuse(EServerError::Refused, "They have all the cards they asked for");
-    if (openRequest->player == player.id) return refuse(EServerError::Refused, "These cards are for you");
+    if (openRequest->player == player.id) return refuse(EServerError::Refused, "You can't give cards to yourself");
     CardGiverBook& book = updateGiverBook(context, player.id);
     if (book.points >= maxDonationPoints(context, player.id))
         return refuse(EGuildError::NoMoreToday, "You have given as much as you can today");
     if (!takeItem(context, player, openRequest->hero, 1))
-        return refuse(EServerError::TooPoor, "You have no card of this hero to give");
+        return refuse(EServerError::TooPoor, "You have no cards of this hero to give");
 
     const int quality = cardQuality(context, openRequest->hero), points = pointsPerCard(context, quality);
     const int gold = context.tables.parameter(parameterForQuality(goldPerDonation, quality));
@@ -246,13 +246,13 @@ static void requestCards(Context& context, const CG_Guild_DonateRequest_Rqst& re
     const std::string guildId = guildIdOf(context, player);
     CardGiverBook& book = updateGiverBook(context, player);
     if (guildId.empty()) {
-        refuse("You are in no guild");
+        refuse("You aren't in a guild");
     } else if (const int wait = secondsToNextCardRequest(context, book); wait > 0) {
         refuse("You have asked for cards already").donateRequestCd = wait;
     } else if (itemTypeOf(context, hero) != E_ItemType::HERO || !context.readBook<ItemBook>(player).find(hero)) {
         refuse("Choose a hero first");
     } else if (cardQuality(context, hero) >= legendaryCard) {
-        refuse("Nobody gives cards of legends away");
+        refuse("Legends can't be given away");
     } else {
         book.askedAt = context.seconds();
         const int id = addCardRequest(context, guildId, player, hero);

@@ -36,12 +36,12 @@ static void sendChatMessage(Context& context, const CG_Guild_Chat_Rqst& request)
     const auto refuse = [&](const std::string& why) { context.refuse<GC_Guild_Chat_Rspd>(EServerError::Refused, why); };
     const std::string guildId = guildIdOf(context, context.player->id);
     MemberBook& member = context.editBook<MemberBook>();
-    if (guildId.empty()) return refuse("You are in no guild");
-    if (visibleLengthIfAllowed(request.chatContent) == 0) return refuse("There is nothing to read in it");
+    if (guildId.empty()) return refuse("You aren't in a guild");
+    if (visibleLengthIfAllowed(request.chatContent) == 0) return refuse("This message is empty");
     if (const std::string refusal = textRefusalReason(context, request.chatContent, maxLength); !refusal.empty())
         return refuse(refusal);
     // The client waits two seconds between messages. The server refuses only a second message in the same second.
-    if (member.saidAt == context.seconds()) return refuse("One after the other, please");
+    if (member.saidAt == context.seconds()) return refuse("One at a time, please");
     member.saidAt = context.seconds();
     context.reply<GC_Guild_Chat_Rspd>();
     addGuildEvent(context, guildId, EGuildEventType::Chat, context.player->id, request.chatContent);

@@ -114,7 +114,7 @@ static std::vector<GuildShopItem> guildShopItems(Context& context, GuildShopBook
 
 static void sendGuildShops(Context& context, const CG_Guild_ShopList_Rqst& request) {
     if (guildIdOf(context, context.player->id).empty()) {
-        context.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You are in no guild");
+        context.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You aren't in a guild");
         return;
     }
     GuildShopBook& book = updateGuildShopBook(context);
@@ -128,7 +128,7 @@ static const RegisterHandler<&sendGuildShops> sendGuildShopsHandler;
 
 static void buyGuildShopItem(Context& context, const CG_Guild_ShopBuy_Rqst& request) {
     const auto refuse = [&](EServerError code, const char* why) { context.refuse<GC_Guild_ShopBuy_Rspd>(code, why); };
-    if (guildIdOf(context, context.player->id).empty()) return refuse(EServerError::Refused, "You are in no guild");
+    if (guildIdOf(context, context.player->id).empty()) return refuse(EServerError::Refused, "You aren't in a guild");
     GuildShopBook& book = updateGuildShopBook(context);
     const int price = guildShopNumber(context, request.id, "cost");
     if (!std::ranges::count(shopRowsOnSale(context, book, request.shopType), request.id) || price <= 0)
@@ -137,7 +137,7 @@ static void buyGuildShopItem(Context& context, const CG_Guild_ShopBuy_Rqst& requ
     if (guildShopNumber(context, request.id, "period") != 0 && count >= guildShopNumber(context, request.id, "limit"))
         return refuse(EServerError::Refused, "This is sold out");
     if (!takeItem(context, *context.player, guildShopNumber(context, request.id, "currency"), price))
-        return refuse(EServerError::TooPoor, "You have too little to pay with");
+        return refuse(EServerError::TooPoor, "You can't afford this yet");
     ++count;
     // Reply before giving the items: the client must open a chest before it shows the new amounts.
     GC_Guild_ShopBuy_Rspd& reply = context.reply<GC_Guild_ShopBuy_Rspd>();

@@ -271,7 +271,7 @@ static void createGuild(Context& context, const CG_Guild_Create_Rqst& request) {
     if (const std::string refusal = textRefusalReason(context, name, maxWidth); !refusal.empty())
         return refuse(refusal);
     if (visibleLengthIfAllowed(name) == 0 || nameWidth(name) > maxWidth)
-        return refuse("A guild's name has 1 to 16 letters");
+        return refuse("A guild name needs 1 to 16 characters");
     if (const std::string refusal =
             guildRulesRefusalReason(context, request.guildBadge, description, request.enterSetting, request.enterCup);
         !refusal.empty())
@@ -294,7 +294,7 @@ std::string joinRefusalReason(Context& context, const std::string& guildId, cons
     const GuildBook& guild = readGuildBook(context, guildId);
     if (!guild.exists()) return "There is no such guild";
     if (!guildIdOf(context, player.id).empty()) return "You are in a guild already";
-    if (guild.enter == EGuildEnter::Closed) return "This guild takes nobody at the moment";
+    if (guild.enter == EGuildEnter::Closed) return "This guild isn't taking new members";
     if (static_cast<int>(guild.members.size()) >= maxGuildMembers(context)) return "This guild is full";
     return player.cup < guild.enterCup ? "You need more cups for this guild" : "";
 }
@@ -361,13 +361,13 @@ template <class Reply>
 static bool requireGuildJob(Context& context, EGuildJob least, OwnGuild& own) {
     own.guildId = guildIdOf(context, context.player->id);
     if (own.guildId.empty()) {
-        context.refuse<Reply>(EServerError::Refused, "You are in no guild");
+        context.refuse<Reply>(EServerError::Refused, "You aren't in a guild");
         return false;
     }
     own.guild = &editGuildBook(context, own.guildId);
     own.job = own.guild->find(context.player->id)->job;
     if (own.job >= least) return true;
-    context.refuse<Reply>(EServerError::Refused, "Your job in the guild doesn't allow this");
+    context.refuse<Reply>(EServerError::Refused, "Your role in the guild doesn't allow this");
     return false;
 }
 
@@ -410,9 +410,9 @@ static void changeRecruitText(Context& context, const CG_Guild_SetRecruit_Rqst& 
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_SetRecruit_Rspd>(context, EGuildJob::Senior, own)) return;
     const std::string text = toSingleLine(request.recruitContent);
-    const std::string fault = visibleLengthIfAllowed(text) == 0 ? "There is nothing to read in it"
+    const std::string fault = visibleLengthIfAllowed(text) == 0 ? "This message is empty"
                               : context.seconds() - own.guild->recruitedAt < recruitCooldown
-                                  ? "Your last words still hang outside. Try again later"
+                                  ? "Your last notice is still up. Try again later"
                                   : textRefusalReason(context, text, maxLength);
     if (!fault.empty()) {
         context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
@@ -468,7 +468,7 @@ std::string answerJoinRequest(Context& context, const std::string& guildId, int 
     const auto found = std::ranges::find(guild.requests, requestId, &JoinRequest::id);
     if (found == guild.requests.end() || found->isHandled) return "Somebody has answered this already";
     const std::string playerId = found->player;
-    if (!isJoinRequestOpen(context, *found)) return "They don't wait at the door any more";
+    if (!isJoinRequestOpen(context, *found)) return "They aren't waiting at the door any more";
     if (isAgreed && static_cast<int>(guild.members.size()) >= maxGuildMembers(context)) return "This guild is full";
     // Move the request to the end, because the oldest answered ones are deleted.
     JoinRequest decided = *found;
@@ -526,7 +526,7 @@ static void transferLeadership(Context& context, const std::string& guildId, con
 static std::string memberChangeRefusalReason(const OwnGuild& own, const std::string& memberId) {
     const Membership* other = std::as_const(*own.guild).find(memberId);
     if (!other) return "They have left the guild";
-    return other->job < own.job ? "" : "Your job in the guild doesn't allow this";
+    return other->job < own.job ? "" : "Your role in the guild doesn't allow this";
 }
 
 static void changeMemberJob(Context& context, const CG_Guild_ChangeJob_Rqst& request) {
@@ -538,7 +538,7 @@ static void changeMemberJob(Context& context, const CG_Guild_ChangeJob_Rqst& req
     const bool isHandover = job == EGuildJob::President && own.job == EGuildJob::President;
     const bool isStep = job == EGuildJob(oldJob - 1) || job == EGuildJob(oldJob + 1);
     if (why.empty() && (!isStep || job < EGuildJob::Common || (job >= own.job && !isHandover)))
-        why = "Your job in the guild doesn't allow this";
+        why = "Your role in the guild doesn't allow this";
     if (!why.empty()) {
         context.refuse<GC_Guild_ChangeJob_Rspd>(EServerError::Refused, why);
         return;
@@ -607,7 +607,7 @@ static void leaveOwnGuild(Context& context, const CG_Guild_Leave_Rqst&) {
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_Leave_Rspd>(context, EGuildJob::Common, own)) return;
     if (own.job == EGuildJob::President && own.guild->members.size() > 1) {
-        context.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Hand the guild over before you leave");
+        context.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Choose a new leader before you leave");
         return;
     }
     context.reply<GC_Guild_Leave_Rspd>();
@@ -633,7 +633,7 @@ static void kickMember(Context& context, const CG_Guild_Kick_Rqst& request) {
     if (!requireGuildJob<GC_Guild_Kick_Rspd>(context, EGuildJob::Senior, own)) return;
     std::string why = memberChangeRefusalReason(own, request.userId);
     if (why.empty() && own.guild->find(request.userId)->job != EGuildJob::Common)
-        why = "Your job in the guild doesn't allow this";
+        why = "Your role in the guild doesn't allow this";
     if (!why.empty()) {
         context.refuse<GC_Guild_Kick_Rspd>(EServerError::Refused, why);
         return;

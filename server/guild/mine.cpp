@@ -89,7 +89,7 @@ static void addMineReply(Context& context) {
 template <class Reply>
 static bool requireGuild(Context& context) {
     if (!guildIdOf(context, context.player->id).empty()) return true;
-    context.refuse<Reply>(EServerError::Refused, "You are in no guild");
+    context.refuse<Reply>(EServerError::Refused, "You aren't in a guild");
     return false;
 }
 

@@ -334,7 +334,7 @@ static bool hasEnoughMembersForBattle(Context& context, const std::string& guild
 
 std::string teamBattleRefusalReason(Context& context) {
     const std::string guildId = guildIdOf(context, context.player->id);
-    if (guildId.empty()) return "You are in no guild";
+    if (guildId.empty()) return "You aren't in a guild";
     return hasEnoughMembersForBattle(context, guildId) ? "" : "Your guild is too small for the team battle";
 }
 
@@ -428,7 +428,7 @@ static void claimBattlePrize(Context& context, const CG_Guild_TeamBattleRewardCl
         return;
     }
     if (isPrizeClaimed(part, rows[index])) {
-        context.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
+        context.refuse<Reply>(EServerError::Refused, "You have already collected this prize");
         return;
     }
     context.editBook<CampBook>().taken.push_back(rows[index]);

@@ -84,7 +84,7 @@ static void logIn(Context& context, const CG_User_Login_Rqst& request) {
     else if (context.options.testLogins && !isResident(request.userId) && context.findPlayer(request.userId))
         id = request.userId;
     if (id.empty()) {
-        context.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login isn't known here");
+        context.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login has expired. Please log in again");
         return;
     }
     context.setPlayer(id);
@@ -121,7 +121,7 @@ static std::string accountSecret(const CG_User_Binding_Rqst& request) {
 static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
     const std::string secret = accountSecret(request);
     if (secret.empty()) {
-        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is nothing to bind");
+        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is no account to link");
         return;
     }
     // The client shows this id, so make it from the secret's hash.
@@ -139,7 +139,7 @@ static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
     }
     const Player& other = context.readBook<Player>(owner);
     GC_User_Binding_Rspd& reply =
-        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "Another player has this account");
+        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "This account belongs to another player");
     reply.alreadyBindUserId = other.id;
     reply.alreadyBindNickName = other.nickName;
     reply.alreadyBindCoin = other.coin;

@@ -250,7 +250,7 @@ static void startTimedModeRun(Context& context, const CG_Activity_GlobalChalleng
     }
     if (book.state == EChallengeState::InChallenge)
         return refuse(EServerError::Refused, "You are in the middle of a run");
-    if (hasUnclaimedTimedModePrizes(book)) return refuse(EServerError::Refused, "Take your prizes first");
+    if (hasUnclaimedTimedModePrizes(book)) return refuse(EServerError::Refused, "Collect your prizes first");
     if (book.wins >= context.tables.parameter(maxTimedModeWins))
         return refuse(EServerError::Refused, "You have won every prize here");
     if (book.runs > 0 && !context.change(Amount::Gem, -context.tables.parameter(gemsForAnotherRun)))
@@ -278,7 +278,7 @@ static void claimTimedModePrize(Context& context, const CG_Activity_GlobalChalle
     using Reply = GC_Activity_GlobalChallengeReward_Rspd;
     TimedModeBook& book = context.editBook<TimedModeBook>();
     if (book.type != request.matchType || !isPrizeClaimable(book, request.rewardId)) {
-        context.refuse<Reply>(EServerError::Refused, "This prize isn't waiting any more");
+        context.refuse<Reply>(EServerError::Refused, "You have already collected this prize");
         return;
     }
     book.claimed.push_back(request.rewardId);

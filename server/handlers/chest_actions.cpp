@@ -49,7 +49,7 @@ static void queueChest(Context& context, const CG_Chest_Queue_Rqst& request) {
     bool privileged = false;
     AskSubscriberPrivileges::run(context, *context.player, privileged);
     if (!privileged)
-        return refuseWithChests<Reply>(context, EServerError::Refused, "Chests only line up with a month card");
+        return refuseWithChests<Reply>(context, EServerError::Refused, "You need a month card to queue chests");
     if (!slot || slot->readyAt != 0)
         return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");
     for (ChestSlot& other : book.slots) other.queued = 0;

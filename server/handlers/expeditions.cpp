@@ -194,7 +194,7 @@ static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqs
     using Reply = GC_Expedition_Refresh_Rspd;
     ErrandBook& book = updateExpeditions(context, *context.player);
     if (!hasUnsentExpedition(book)) {
-        context.refuse<Reply>(EServerError::Refused, "There is no errand to exchange");
+        context.refuse<Reply>(EServerError::Refused, "There are no expeditions to swap");
         return;
     }
     const int price = replacementPrice(context, *context.player, book);
@@ -251,13 +251,13 @@ static std::string_view teamRefusalReason(Context& context, const Expedition& ex
         if (isOnExpedition(context, id, hero) || !sentHeroes.insert(hero).second)
             return "This hero is on an expedition";
         if (std::ranges::count(fighters, hero) > 0 || isHeroFighting(context, id, hero))
-            return "Who fights stays in town";
+            return "Heroes in your team stay in town";
         colours.insert(context.tables.number("hero_mobile", hero, "colour"));
         power += own;
     }
     if (team.heroList.size() != 4 || colours.size() != 4) return "Your team needs a hero of each colour";
     if (team.helperHeroId != 0) {
-        if (!canLendHero(context, team.helperUserId, team.helperHeroId)) return "This friend can't help now";
+        if (!canLendHero(context, team.helperUserId, team.helperHeroId)) return "This friend can't help right now";
         power += heroPower(context, team.helperUserId, team.helperHeroId);
     }
     const int needed =
@@ -277,13 +277,13 @@ static std::string_view expeditionStartRefusalReason(Context& context, const Err
         const auto index = static_cast<size_t>(team.taskIndex);
         isUpToDate = isUpToDate && team.taskIndex >= 0 && index < book.errands.size() &&
                      book.errands[index].isUnsent() && indices.insert(team.taskIndex).second;
-        if (!isUpToDate) return "There are other errands by now";
+        if (!isUpToDate) return "There are new expeditions now";
         if (const std::string_view reason = teamRefusalReason(context, book.errands[index], team, heroes);
             !reason.empty())
             return reason;
         helpers += team.helperHeroId != 0;
     }
-    if (!isUpToDate) return "There are other errands by now";
+    if (!isUpToDate) return "There are new expeditions now";
     const bool isHelpLeft = helpers == 0 || book.helpers + helpers <= context.tables.parameter(maxHelpersPerDay);
     return isHelpLeft ? "" : "Your guild has helped enough for today";
 }
@@ -382,7 +382,7 @@ static std::vector<OneHero> lendableHeroes(Context& context, const std::string& 
 static void sendGuildHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
     const GuildSummary guild = guildOf(context, context.player->id);
     if (guild.id.empty()) {
-        context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You are in no guild");
+        context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You aren't in a guild");
         return;
     }
     GC_Guild_HelperList_Rspd& reply = context.reply<GC_Guild_HelperList_Rspd>();

@@ -352,7 +352,7 @@ static void buyFightOffer(Context& context, const CG_Fight_Protect_Rqst& request
     const bool costsGems = offer == ECupRankProtectType::GemCupProtect ||
                            offer == ECupRankProtectType::GemRankProtect || offer == ECupRankProtectType::GemOpenChest;
     if (!costsGems || offer != book.offer) {
-        context.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer is over");
+        context.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer has ended");
         return;
     }
     if (!context.change(Amount::Gem, -book.offerGems)) {

@@ -145,7 +145,7 @@ static void addFriendByCode(Context& context, const Request& request) {
     if (befriendByCode(context, request.inviteCode))
         context.reply<Reply>();
     else
-        context.refuse<Reply>(EServerError::Refused, "Nobody has invited with this code");
+        context.refuse<Reply>(EServerError::Refused, "We don't know this invitation code");
 }
 static const RegisterHandler<&addFriendByCode<CG_Friend_Invite_Rqst, GC_Friend_Invite_Rspd>> friendsCodes;
 static const RegisterHandler<&addFriendByCode<CG_Invite_Rqst, GC_Invite_Rspd>> olderFriendsCodes;
@@ -259,11 +259,11 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
         return;
     }
     if (!isOnline(context, request.userId)) {
-        context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home now");
+        context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home right now");
         return;
     }
     if (!canBeInvited(context, self) || !canBeInvited(context, request.userId)) {
-        context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "This friend can't help now");
+        context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "This friend can't help right now");
         return;
     }
     createInvitation(context, self, request.userId, request.matchType);
@@ -286,14 +286,14 @@ static std::optional<FriendBook> findOpenInvitation(Context& context, const std:
 static void acceptInvitation(Context& context, const CG_Friend_FightAccept_Rqst& request) {
     const auto open = findOpenInvitation(context, request.userId, false);
     if (!open) {
-        context.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation is over");
+        context.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation has expired");
         return;
     }
     context.editBook<FriendBook>().news.clear();  // so that the next event comes first
     startFriendlyFight(context, request.userId, context.player->id, open->type);
     const std::string key = context.readBook<FriendBook>(context.player->id).news.front().matchKey;
     if (key.empty())
-        context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help now");
+        context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help right now");
     else
         context.reply<GC_Friend_FightAccept_Rspd>().matchKey = key;
     sendNextInvitationEvent(context, {});  // at once, as the client would wait for the next heartbeat
@@ -305,7 +305,7 @@ static void endInvitationForBoth(Context& context, const std::string& partner, b
                                  EFriendEvent partnersEvent) {
     const auto open = findOpenInvitation(context, partner, isOwner);
     if (!open) {
-        context.refuse<Reply>(EServerError::Refused, "This invitation is over");
+        context.refuse<Reply>(EServerError::Refused, "This invitation has expired");
         return;
     }
     for (const std::string& id : {context.player->id, partner})

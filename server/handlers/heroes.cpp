@@ -111,7 +111,7 @@ static std::string_view tryLevelUp(Context& context, int heroId) {
     int cards = 0, gold = 0, runes = 0;
     const std::string cost = context.tables.text("levelupcost_mobile", heroId, "level" + level);
     if (std::sscanf(cost.c_str(), "%d:%d:%d", &cards, &gold, &runes) != 3 || cards < 1)
-        return "This hero is at the top";
+        return "This hero is at the highest level";
     if (hero->count < cards) return "Not enough cards";
     gold -= gold * totalTalentEffect(context, context.player->id, TalentEffect::CheaperLevels) / 100;
     if (context.player->coin < gold) return "Not enough gold";

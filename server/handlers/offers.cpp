@@ -147,7 +147,7 @@ static const ActivityPart fillRankPackageOffersPart{&fillRankPackageOffers};
 static std::string rankPackageRefusalReason(Context& context, const Player& player, int shopId) {
     const std::vector<OpenPackage>& open = context.readBook<OfferBook>(player.id).packages;
     const auto found = std::ranges::find(open, shopId, &OpenPackage::shopId);
-    return found != open.end() && isPackageOnSale(context, player.id, *found) ? "" : "This offer is over";
+    return found != open.end() && isPackageOnSale(context, player.id, *found) ? "" : "This offer has ended";
 }
 static const RegisterProduct<E_ShopType::LIMITED_PACKAGE> rankPackageProduct{
     {&rankPackageRefusalReason, &deliverPackage, &itemsInPackage}};
@@ -180,7 +180,7 @@ static void fillDailyPackageOffers(Context& context, GC_Activity_Data_Rspd& repl
 static const ActivityPart fillDailyPackageOffersPart{&fillDailyPackageOffers};
 
 static std::string dailyPackageRefusalReason(Context& context, const Player& player, int shopId) {
-    return isSoldOut(context, player.id, shopId) ? "You have had all of these today" : "";
+    return isSoldOut(context, player.id, shopId) ? "You have bought all of these today" : "";
 }
 static const RegisterProduct<E_ShopType::DAILY_LIMIT_GIFT> dailyPackageProduct{
     {&dailyPackageRefusalReason, &deliverPackage, &itemsInPackage}};
@@ -247,9 +247,9 @@ static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_R
     const auto refuse = [&](EServerError code, std::string_view why) {
         context.refuse<Reply>(code, why).gemPackageList = weeklyPackageOffers(context);
     };
-    if (!context.tables.hasRow(weeklyPackageTable, id)) return refuse(EServerError::Refused, "This offer is over");
+    if (!context.tables.hasRow(weeklyPackageTable, id)) return refuse(EServerError::Refused, "This offer has ended");
     if (timesBoughtThisWeek(context, id) >= context.tables.number(weeklyPackageTable, id, "limit"))
-        return refuse(EServerError::Refused, "You have had all of these this week");
+        return refuse(EServerError::Refused, "You have bought all of these this week");
     const bool costsGold =
         context.tables.number(weeklyPackageTable, id, "currency") == static_cast<int>(E_CurrencyType::GOLD);
     if (!context.change(costsGold ? Amount::Coin : Amount::Gem, -context.tables.number(weeklyPackageTable, id, "cost")))
@@ -406,7 +406,7 @@ static void chooseHeroToUpgrade(Context& context, const CG_Activity_SelectHero_R
     pushActivities(context);  // the discount shown depends on the hero
     GC_Activity_SelectHero_Rspd& reply =
         isPossible ? context.reply<GC_Activity_SelectHero_Rspd>()
-                   : context.refuse<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer is over");
+                   : context.refuse<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer has ended");
     reply.id = request.id;
     reply.selectedHeroId = request.selectedHeroId;
 }
@@ -416,7 +416,7 @@ static std::string heroUpgradeRefusalReason(Context& context, const Player& play
     const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
     const bool isPossible = upgrade && isHeroUpgradeOnSale(context, player, *upgrade) &&
                             !upgradableHeroes(context, player, *upgrade).empty();
-    return isPossible ? "" : "This offer is over";
+    return isPossible ? "" : "This offer has ended";
 }
 
 static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {

@@ -53,7 +53,7 @@ static void changePlayerName(Context& context, const CG_User_ChangeName_Rqst& re
         return;
     }
     if (length < 2 || engine::utf16Length(request.nickName) > 12) {
-        context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "A name has 2 to 12 letters");
+        context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "A name needs 2 to 12 characters");
         return;
     }
     const int price = book.freeNameUsed ? context.tables.parameter(renamePrice) : 0;

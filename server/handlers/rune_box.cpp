@@ -85,7 +85,7 @@ static void activateRuneBox(Context& context, const CG_RuneBox_Active_Rqst& requ
     using Reply = GC_RuneBox_Active_Rspd;
     RuneBoxBook& box = updateRuneBox(context);
     if (box.state != State::Asleep)
-        return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The box can't do that now");
+        return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The rune box can't do that right now");
     if (!takeRunes(context, context.tables.parameter(runesToActivate)))
         return refuseWithRuneBox<Reply>(context, EServerError::TooPoor, "Not enough runes");
     box.state = State::Awake;
@@ -98,7 +98,8 @@ static void upgradeRuneBox(Context& context, const CG_RuneBox_LevelUp_Rqst& requ
     RuneBoxBook& box = updateRuneBox(context);
     const bool possible = box.state == State::Awake && box.material < goldenMaterial &&
                           box.upgrades < context.tables.parameter(maxUpgrades);
-    if (!possible) return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The box can't do that now");
+    if (!possible)
+        return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The rune box can't do that right now");
     if (!takeRunes(context, context.tables.parameter(runesToUpgrade)))
         return refuseWithRuneBox<Reply>(context, EServerError::TooPoor, "Not enough runes");
     const bool isBest =
@@ -116,7 +117,7 @@ static void openRuneBox(Context& context, const CG_RuneBox_Open_Rqst& request) {
     using Reply = GC_RuneBox_Open_Rspd;
     RuneBoxBook& box = updateRuneBox(context);
     if (box.state != State::Awake)
-        return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The box can't do that now");
+        return refuseWithRuneBox<Reply>(context, EServerError::Refused, "The rune box can't do that right now");
     box.state = State::Opened;
     Reply& reply = context.reply<Reply>();
     reply.runeBoxData = runeBoxData(context, box);

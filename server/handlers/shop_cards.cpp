@@ -92,7 +92,7 @@ static void buyCards(Context& context, const CG_Shop_Buy_Rqst& request) {
     CardStallBook& book = updateCardOffers(context);
     const size_t index = static_cast<size_t>(request.itemId);
     if (request.itemId < 0 || index >= book.cards.size()) return refuse("This isn't for sale");
-    if (!hasSeenCards(context, book, request)) return refuse("There are other cards now");
+    if (!hasSeenCards(context, book, request)) return refuse("There are new cards now");
     if (context.player->rankMax < context.tables.parameter(unlockRanksOfCards[index]))
         return refuse("Your rank is too low for this");
     ShopCardItem& card = book.cards[index];

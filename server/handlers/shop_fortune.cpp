@@ -76,7 +76,7 @@ static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
         return refuse("Your rank is too low for this");
     const int shownDay = context.readBook<FortuneBook>(context.player->id).day;
     FortuneBook& book = updateFortuneChest(context, chest);
-    if (shownDay != book.day) return refuse("There are other cards now");
+    if (shownDay != book.day) return refuse("There are new cards now");
     if (book.bought > 0) return refuse("This is sold out");
     const auto currency = static_cast<E_CurrencyType>(context.tables.number("shop_mobile", rows[0], "cost_type"));
     if (!takePrice(context, request, currency, priceOf(context, rows[0]))) return;

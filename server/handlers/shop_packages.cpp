@@ -46,7 +46,7 @@ static void fillPromotionOffer(Context& context, GC_Shop_Data_Rspd& shop) {
 static const ShopPart fillPromotionOfferPart{&fillPromotionOffer};
 
 static std::string promotionRefusalReason(Context& context, const Player& player, int shopId) {
-    if (context.seconds() >= context.readBook<PromotionBook>(player.id).until) return "This offer is over";
+    if (context.seconds() >= context.readBook<PromotionBook>(player.id).until) return "This offer has ended";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }
 

@@ -56,7 +56,7 @@ static void learnTalent(Context& context, const CG_Talent_LevelUp_Rqst& request)
     const int id = request.talentId, level = book.talentLevel(id);
     const auto number = [&](const char* column) { return context.tables.number(talentTable, id, column); };
     const auto refuse = [&](const char* why) { context.refuse<Reply>(EServerError::Refused, why); };
-    if (level >= number("maxlevel")) return refuse("This talent is learnt to the end");
+    if (level >= number("maxlevel")) return refuse("This talent is fully learnt");
     if (const int requiredTalent = number("condition"); requiredTalent != 0 && book.talentLevel(requiredTalent) == 0)
         return refuse("Learn the talent below it first");
     if (unusedTalentPoints(context) < number("condition2")) return refuse("Not enough talent points");

@@ -139,7 +139,7 @@ static void changeTask(Context& context, const CG_Task_Refresh_Rqst& request) {
     if (next == 0) return refuse(EServerError::Refused, "This task can't be changed");
     const bool isFree = isTaskChangeFree(context, book);
     // The player may have expected a free change, so take no gems without their consent.
-    if (!isFree && request.useGem != 1) return refuse(EServerError::Refused, "No free change left today");
+    if (!isFree && request.useGem != 1) return refuse(EServerError::Refused, "No free changes left today");
     if (!isFree && !context.change(Amount::Gem, -context.tables.parameter(taskChangePrice)))
         return refuse(EServerError::TooPoor, "Not enough gems");
     if (isFree) ++book.changed;

@@ -249,7 +249,8 @@ static const AtFightRewarded addWeekPointsForFightHook{&addWeekPointsForFight};
 static void claimWeekRankingPrize(Context& context, const CG_WeekRank_Reward_Rqst& request) {
     WeekSeat* seat = findWeekSeat(context, context.player->id);
     if (playerRankingStatus(RankingWeek(context), seat) != EWeekRankUserStatus::Rewarding) {
-        context.refuse<GC_WeekRank_Reward_Rspd>(EServerError::Refused, "There is no weekly reward to collect now");
+        context.refuse<GC_WeekRank_Reward_Rspd>(EServerError::Refused,
+                                                "There is no weekly reward to collect right now");
         return sendWeekRanking(context);
     }
     GC_WeekRank_Data_Rspd now;

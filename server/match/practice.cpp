@@ -34,7 +34,7 @@ static std::string checkHeroTrialEntry(Context& context, FightEntry& entry) {
     const bool isReady = !hero.empty() && row != 0 &&
                          currentRulebook(context)->power(entry.heroId, hero[0].level) >=
                              context.tables.number("trial_mobile", row, "power_demand");
-    return isReady ? "" : "This hero isn't ready for it";
+    return isReady ? "" : "This hero isn't ready for that yet";
 }
 
 // The tested hero replaces the team's hero of the same colour. The table determines the strength of the bot.

@@ -34,10 +34,10 @@ static std::string checkCampEntry(Context& context, const GuildBattle& battle, c
 
 static std::string checkTeamBattleEntry(Context& context, FightEntry& entry) {
     if (const std::string reason = teamBattleRefusalReason(context); !reason.empty()) return reason;
-    if (!isTeamBattleRunning(context)) return "There is no team battle now";
+    if (!isTeamBattleRunning(context)) return "There is no team battle right now";
     const CampBook& mine = joinCurrentBattle(context, context.player->id);
     const GuildBattle& battle = currentBattle(context, guildIdOf(context, context.player->id));
-    if (mine.battle != battle.id) return "You fight for another guild this time";
+    if (mine.battle != battle.id) return "You are fighting for another guild this time";
     entry.stage = battle.id;
     if (entry.spot >= 1 && entry.spot <= campCount) return checkCampEntry(context, battle, mine, entry);
     if (entry.spot != castleSpot) return "There is no such match";

@@ -169,8 +169,7 @@ TEST_F(PlayTest, AWrongFirstLineShowsAHint) {
     game.enterGame();
     const auto canDraw = [] { return isFighting() && GamePlayController::inst().canInput; };
     const auto isTold = [] {
-        return GamePlayController::inst().ui->mView->m_guidetip->text() ==
-               "Draw it like the hand: same start, same end.";
+        return GamePlayController::inst().ui->mView->m_guidetip->text() == "Follow the hand: same start, same end.";
     };
     for (const char* line : {"2_0,2_1,2_2,3_2,4_2", "3_0,4_0,4_1", "4_2,3_2", "4_2,3_2,2_2"}) {
         ASSERT_TRUE(game.waitFor(canDraw, 40));

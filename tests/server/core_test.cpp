@@ -251,7 +251,7 @@ TEST(Server, RefusalsAreInThePlayersLanguage) {
     request.nickName = "W";
     TestClient player(server);
     player.logIn("one", 10002);
-    EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(request).message, "A name has 2 to 12 letters");
+    EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(request).message, "A name needs 2 to 12 characters");
     player.logIn("one", 10001);
     EXPECT_EQ(player.ask<GC_User_ChangeName_Rspd>(CG_User_ChangeName_Rqst(request)).message, "名字需要2到12个字");
 }

@@ -148,7 +148,7 @@ TEST_F(Expeditions, InvalidTeamsAreRefused) {
     }
     EXPECT_EQ(item(spareTeam[0]).expeditionState, 0);
     ASSERT_EQ(send(0).errorCode, 0);
-    EXPECT_EQ(send(0).message, "There are other errands by now");
+    EXPECT_EQ(send(0).message, "There are new expeditions now");
     EXPECT_EQ(send({{1, other}}).message, "This hero is on an expedition");
 }
 
@@ -193,9 +193,9 @@ TEST_F(Expeditions, HeroesOnAnExpeditionCantFight) {
 
     waitForEnd(expeditionData().taskList[0]);
     ASSERT_EQ(startHeroTrial(spareTeam[0]), "") << "heroes are back without a request for the expeditions";
-    EXPECT_EQ(send(1).message, "Who fights stays in town");
+    EXPECT_EQ(send(1).message, "Heroes in your team stay in town");
     ASSERT_EQ(addToTeam(spareTeam[1]).errorCode, 0);
-    EXPECT_EQ(send(1).message, "Who fights stays in town");
+    EXPECT_EQ(send(1).message, "Heroes in your team stay in town");
 }
 
 TEST_F(Expeditions, TheListIsReplacedExceptForRunningExpeditions) {
@@ -211,7 +211,7 @@ TEST_F(Expeditions, TheListIsReplacedExceptForRunningExpeditions) {
     EXPECT_NE(after.taskList[0].taskId, before.taskList[0].taskId);
     EXPECT_NE(after.taskList[2].taskId, before.taskList[2].taskId);
     // The player chose from the old list while the new one was on its way.
-    EXPECT_EQ(send({{0, spareTeam}}, before.timestamp).message, "There are other errands by now");
+    EXPECT_EQ(send({{0, spareTeam}}, before.timestamp).message, "There are new expeditions now");
     EXPECT_EQ(send({{0, spareTeam}}, after.timestamp).errorCode, 0);
 
     ASSERT_EQ(collectReward(1).errorCode, 0);
@@ -341,8 +341,8 @@ TEST_F(ExpeditionHelp, HeroesWhoAreAwayCantHelp) {
     CG_Expedition_Dispatch_Rqst dispatch;
     dispatch.dispatchList = {{0, spareTeam}};
     ASSERT_EQ(helper.ask<GC_Expedition_Dispatch_Rspd>(dispatch).errorCode, 0);
-    EXPECT_EQ(send({{0, spareTeam, helper.id, spareTeam[0]}}).message, "This friend can't help now");
-    EXPECT_EQ(send({{0, spareTeam, player.id, pip}}).message, "This friend can't help now");
+    EXPECT_EQ(send({{0, spareTeam, helper.id, spareTeam[0]}}).message, "This friend can't help right now");
+    EXPECT_EQ(send({{0, spareTeam, player.id, pip}}).message, "This friend can't help right now");
     EXPECT_EQ(send({{0, spareTeam, helper.id, pip}}).errorCode, 0);
     player.runDebugCommand("home 1");
     ASSERT_EQ(collectReward(0).errorCode, 0);

@@ -68,7 +68,7 @@ TEST(HeroLevels, LevelsEndAtTheMaximum) {
     const GC_Hero_LevelUpList_Rspd reply = player.ask<GC_Hero_LevelUpList_Rspd>(request);
     ASSERT_EQ(reply.itemList.size(), 1u);
     EXPECT_EQ(reply.itemList[0].level, 21);
-    EXPECT_EQ(levelUp(player, 20002).message, "This hero is at the top");
+    EXPECT_EQ(levelUp(player, 20002).message, "This hero is at the highest level");
 }
 
 TEST(HeroLevels, OneRequestLevelsUpSeveralHeroes) {

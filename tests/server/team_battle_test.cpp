@@ -103,7 +103,7 @@ TEST_F(TeamBattle, InvalidTeamsAndCampsAreRefusedWithAReason) {
     EXPECT_EQ(refusalText(ann(), 6), "There is no such match");
     EXPECT_EQ(refusalText(ann(), server::castleSpot), "Take all four camps first");
     Fighter stranger(*server, "stranger");
-    EXPECT_EQ(refusalText(stranger, 1), "You are in no guild");
+    EXPECT_EQ(refusalText(stranger, 1), "You aren't in a guild");
     EXPECT_NE(mapOf(stranger).errorCode, 0);
 
     for (Fighter* strong : {members[2].get(), members[3].get(), members[4].get()})
@@ -119,7 +119,7 @@ TEST_F(TeamBattle, InvalidTeamsAndCampsAreRefusedWithAReason) {
     members[2]->runDebugCommand("camps 100");
     EXPECT_EQ(refusalText(*members[2], 2), "") << "members can still fight at camps when the castle is open";
     advanceTime(fightingTime);
-    EXPECT_EQ(refusalText(*members[2], 2), "There is no team battle now");
+    EXPECT_EQ(refusalText(*members[2], 2), "There is no team battle right now");
     EXPECT_EQ(mapOf(ann()).currentState, EGuildTeamBattleState::Rewarding);
 }
 

@@ -68,14 +68,14 @@ TEST_F(SimulatedSdkTest, AnswersEachCall) {
         {"SDKPhoneVerificationCodeRequst",
          {"", "login"},
          unchanged,
-         "PHONE_VERIFICATION_CODE_REQUEST_ERROR(This is no phone number) "},
+         "PHONE_VERIFICATION_CODE_REQUEST_ERROR(This isn't a phone number) "},
         {"SDKRegister", {"", ""}, unchanged, "ACCOUNT_REGISTER_ERROR(An account needs a name and a password) "},
         {"SDKVerification", {}, unchanged, "SDK_VERIFY_STATUS_RSPD(2) "},
         {"isLoadedAds", {}, unchanged, "PlayAd "},
         {"PlayAds", {"FreeChest"}, unchanged, adverts},
         {"PlayAds", {"FreeChest"}, [&] { choices.watchesAdvert = false; }, "RewardAdPlayStart RewardAdClosed "},
         {"isLoadedAds", {}, [&] { choices.isAdvertLoaded = false; }, "ShowLoadTips "},
-        {"PlayAds", {"FreeChest"}, unchanged, "RewardAdPlayFailed(There is no advert at the moment) "},
+        {"PlayAds", {"FreeChest"}, unchanged, "RewardAdPlayFailed(There is no video at the moment) "},
         {"SDKLogOut", {}, unchanged, "SDK_LOGOUT_SUCCESS(1) "},
         {"SDKLogOut", {}, [&] { choices.logoutFails = true; }, "SDK_LOGOUT_ERROR(The log-out failed) "},
         {"QuitGame", {}, unchanged, "QuitGame:1 "},
@@ -199,11 +199,11 @@ TEST_F(SimulatedSdkTest, KeepsSeparateLoginsForAccountsAndPhoneNumbers) {
         std::vector<Json> arguments;
         const char* answer;
     } refusals[] = {
-        {"SDKRegister", {"ANNA77", "another"}, "ACCOUNT_REGISTER_ERROR(Somebody has this name already) "},
-        {"SDKLogin", {"Account", "Anna77", "another"}, "ACCOUNT_LOGIN_ERROE(Name and password don't fit) "},
-        {"SDKLogin", {"Account", "nobody", "another"}, "ACCOUNT_LOGIN_ERROE(Name and password don't fit) "},
-        {"SDKLogin", {"Account", "5550001", ""}, "ACCOUNT_LOGIN_ERROE(Name and password don't fit) "},
-        {"SDKLogin", {"Phone", "5550001", "1234"}, "PHONE_LONGIN_ERROR(This isn't the code that was sent) "},
+        {"SDKRegister", {"ANNA77", "another"}, "ACCOUNT_REGISTER_ERROR(This name is already taken) "},
+        {"SDKLogin", {"Account", "Anna77", "another"}, "ACCOUNT_LOGIN_ERROE(Wrong name or password) "},
+        {"SDKLogin", {"Account", "nobody", "another"}, "ACCOUNT_LOGIN_ERROE(Wrong name or password) "},
+        {"SDKLogin", {"Account", "5550001", ""}, "ACCOUNT_LOGIN_ERROE(Wrong name or password) "},
+        {"SDKLogin", {"Phone", "5550001", "1234"}, "PHONE_LONGIN_ERROR(This isn't the code we sent) "},
     };
     for (const auto& one : refusals) EXPECT_EQ(call(one.name, one.arguments), one.answer);
 }
@@ -217,7 +217,7 @@ TEST_F(SimulatedSdkTest, ReportsWhichKindOfLoginFailed) {
 TEST_F(SimulatedSdkTest, RefusesALoginThatCannotBeStored) {
     engine::Files::createFolders(engine::Files::persistentFolder() + "/native_guest.new");
     call("SDKLogin");
-    EXPECT_EQ(call("SDKLogin"), "GUEST_LOGIN_ERROE(This device has no room to keep an account) ");
+    EXPECT_EQ(call("SDKLogin"), "GUEST_LOGIN_ERROE(Not enough storage to save the account) ");
 }
 
 TEST_F(SimulatedSdkTest, KeepsPasswordsOutOfTheLogAndFilesPrivate) {
