@@ -412,6 +412,15 @@ static void chooseHeroToUpgrade(Context& context, const CG_Activity_SelectHero_R
 }
 static const RegisterHandler<&chooseHeroToUpgrade> chooseHeroToUpgradeHandler;
 
+// A new level can remove a hero from an offer, or change which hero it suggests. The client must know that before the
+// player buys the offer for another hero than the shown one.
+static void pushHeroUpgradesAtNewLevel(Context& context, Player& player, Goal goal, int) {
+    if (goal != Goal::HeroLevel) return;
+    const auto isOnSale = [&](const HeroUpgrade& upgrade) { return isHeroUpgradeOnSale(context, player, upgrade); };
+    if (std::ranges::any_of(heroUpgrades, isOnSale)) pushActivities(context, player.id);
+}
+static const AtGoalProgress pushHeroUpgradesAtNewLevelHook{&pushHeroUpgradesAtNewLevel};
+
 static std::string heroUpgradeRefusalReason(Context& context, const Player& player, int shopId) {
     const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
     const bool isPossible = upgrade && isHeroUpgradeOnSale(context, player, *upgrade) &&

@@ -1,5 +1,6 @@
 // Offers for real money: each one opens and ends on time, and delivers what it shows.
 #include "common/messages/activities.h"
+#include "common/messages/heroes.h"
 #include "common/messages/player.h"
 #include "tests/server/shopper.h"
 
@@ -150,6 +151,27 @@ TEST_F(PaidOffers, AnOrderKeepsTheExtraGemsOfItsWeekendHoweverLateItIsPaid) {
     EXPECT_EQ(userData().gem, before + 450 + 450 * percent / 100);
     EXPECT_TRUE(buy(20002));
     EXPECT_EQ(userData().gem, before + 450 + 450 * percent / 100 + 450);
+}
+
+TEST_F(PaidOffers, AHeroUpgradeIsForTheShownHeroEvenAfterALevelUp) {
+    player.runDebugCommand("cup 1400");
+    const auto isOffered = [&] {
+        const auto offers = activities().heroFlashUpgradePackageList.packageList;
+        return !offers.empty() && offers[0].shopId == rareHeroUpgrade;
+    };
+    for (int day = 0; day < 28 && !isOffered(); ++day) server->advanceTime(oneDay);
+    constexpr int dunnock = 20004;
+    for (int level = 0; level < 6; ++level) player.runDebugCommand("hero " + std::to_string(dunnock));
+    EXPECT_EQ(activities().heroFlashUpgradePackageList.packageList.at(0).selectedHeroId, dunnock);
+
+    for (const char* command : {"cards 20004", "coin 10000", "runes 100"}) player.runDebugCommand(command);
+    CG_Hero_LevelUp_Rqst request;
+    request.heroId = dunnock;
+    ASSERT_EQ(player.ask<GC_Hero_LevelUp_Rspd>(request).errorCode, 0);
+    const GC_Activity_Data_Rspd* sent = player.received<GC_Activity_Data_Rspd>();
+    ASSERT_TRUE(sent) << "the offer is no longer worth its price for this hero";
+    const int shown = sent->heroFlashUpgradePackageList.packageList.at(0).selectedHeroId;
+    EXPECT_EQ(pay(order(rareHeroUpgrade)).itemList.at(0).itemId, shown);
 }
 
 struct HeroUpgradeCase {
