@@ -327,7 +327,9 @@ void BattleMainProxy::UpdateTime() {
     PATCHABLE(BattleMainProxy::UpdateTime);
     if (battleMainData.battleChestInfo) {
         BattleChestInfo& info = *battleMainData.battleChestInfo;
-        if (info.rankUpSpeedRemainTime > 0) --info.rankUpSpeedRemainTime;
+        // Chests now take longer again, and opening them at once costs more.
+        if (info.rankUpSpeedRemainTime > 0 && --info.rankUpSpeedRemainTime == 0)
+            BattleMainSys::inst().GetBattleChestInfo(0);
         for (BattleChest& chest : info.battleChestList)
             if (chest.position == info.currentUnlockPosition && --chest.cdTime < 1)
                 BattleMainSys::inst().GetBattleChestInfo(5);

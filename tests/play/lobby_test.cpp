@@ -383,6 +383,23 @@ TEST_F(PlayTest, TheFriendsButtonShowsOnlyInvitationsFromOthers) {
     EXPECT_TRUE(game.waitFor([&] { return game.shows("RankingView"); }, 5)) << "the ranking must still open";
 }
 
+TEST_F(PlayTest, ChestsShowTheirUsualTimeAgainADayAfterANewRank) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"cup 40", "chest 10221", "time 86000"});
+    game.closePopups();
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    const auto hoursToUnlock = [] {
+        for (const BattleChest& chest : BattleMainProxy::inst().battleMainData.battleChestInfo->battleChestList)
+            if (chest.chestId == 10221) return chest.cdTime / 3600;
+        return 0;
+    };
+    ASSERT_TRUE(game.waitFor([&] { return hoursToUnlock() == 4; }));
+    engine::Clock::stepByHand(1);  // seconds a frame
+    game.run(500);
+    EXPECT_EQ(hoursToUnlock(), 8) << "to open the chest at once would cost twice the shown gems";
+}
+
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
 
 TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
