@@ -10,6 +10,7 @@
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/handlers/subscriptions.h"
 #include "server/handlers/talents.h"
 #include "server/match/room.h"
 #include "server/residents.h"
@@ -172,11 +173,21 @@ static void sendExpeditions(Context& context, const CG_Expedition_Data_Rqst&) {
 }
 static const RegisterHandler<&sendExpeditions> sendExpeditionsHandler;
 
+static void pushExpeditionsIfUnlocked(Context& context, const Player& player) {
+    if (hasUnlockedExpeditions(context, player)) pushExpeditions(context, player);
+}
+
 // The lobby shows a badge with the number of expeditions.
 static void pushExpeditionsAtLogin(Context& context) {
-    if (hasUnlockedExpeditions(context, *context.player)) pushExpeditions(context, *context.player);
+    pushExpeditionsIfUnlocked(context, *context.player);
 }
 static const AtLogin pushExpeditionsAtLoginHook{&pushExpeditionsAtLogin, 1};
+
+// The benefits of subscribers change the price for replacing the offered expeditions.
+static const AtBenefitsBegin pushExpeditionsAtBenefitsBegin{&pushExpeditionsIfUnlocked};
+static const AtBenefitsEnd pushExpeditionsAtBenefitsEnd{&pushExpeditionsIfUnlocked};
+// Some talents raise the rewards.
+static const AtTalentsChanged pushExpeditionsAtTalentsChanged{&pushExpeditionsIfUnlocked};
 
 static void pushFirstExpeditions(Context& context, Player& player) {
     if (player.rankMax == context.tables.parameter(expeditionsUnlockRank) && !isResident(player.id))

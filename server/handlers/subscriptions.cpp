@@ -157,6 +157,7 @@ static void endBenefits(Context& context, const std::string& playerId) {
     if (!player) return;
     pushRuneLimitChange(context, *player, runeLimit(context, *player) + context.tables.parameter(extraRuneLimit));
     pushActivities(context, playerId);
+    AtBenefitsEnd::run(context, *player);
 }
 static const Job<&endBenefits> endBenefitsJob{"favours end"};
 

@@ -6,6 +6,8 @@ namespace server {
 
 // Runs when a player gets the benefits of subscribers and doesn't have them yet.
 using AtBenefitsBegin = Hook<struct BenefitsBegin, Context&, const Player&>;
+// Runs when the benefits have ended.
+using AtBenefitsEnd = Hook<struct BenefitsEnd, Context&, const Player&>;
 
 // Returns the extra gold for a win with this much gold, or 0 if the player isn't a subscriber.
 int extraGoldForSubscriber(Context& context, const Player& player, int gold);

@@ -68,6 +68,7 @@ static void learnTalent(Context& context, const CG_Talent_LevelUp_Rqst& request)
     Reply& reply = context.reply<Reply>();
     reply.talent = *talent;
     reply.talentPoint = unusedTalentPoints(context);
+    AtTalentsChanged::run(context, *context.player);
 }
 static const RegisterHandler<&learnTalent> learnTalentHandler;
 
@@ -90,6 +91,7 @@ static void resetTalents(Context& context, const CG_Talent_Reset_Rqst& request) 
     pushRuneLimitChange(context, *context.player, oldRuneLimit);
     context.reply<Reply>().talentPoint = unusedTalentPoints(context);
     sendTalents(context, {});  // the next reset has a price
+    AtTalentsChanged::run(context, *context.player);
 }
 static const RegisterHandler<&resetTalents> resetTalentsHandler;
 

@@ -26,6 +26,9 @@ enum class TalentEffect {
     ExtraDonations = 29
 };
 
+// Runs when the player has learnt a talent or reset them all.
+using AtTalentsChanged = Hook<struct TalentsChanged, Context&, const Player&>;
+
 // Returns the sum of this effect over all of the player's talents, mostly in percent.
 int totalTalentEffect(Context& context, const std::string& playerId, TalentEffect effect);
 // Returns by how much the player's talents increase a gain, rounded up.

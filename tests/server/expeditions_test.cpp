@@ -250,6 +250,24 @@ TEST_F(Expeditions, TheFirstExchangeOfADayIsFree) {
     EXPECT_EQ(expeditionData().manualRefreshCostGem, 0);
 }
 
+TEST_F(Expeditions, AreSentWhenASubscriptionChangesThePriceOfOthers) {
+    ASSERT_EQ(player.ask<GC_Expedition_Refresh_Rspd>(CG_Expedition_Refresh_Rqst()).manualRefreshCostGem, 10);
+    player.runDebugCommand("favours 30010");  // the month card
+    const GC_Expedition_Data_Rspd* sent = player.received<GC_Expedition_Data_Rspd>();
+    ASSERT_TRUE(sent) << "the client must show the two free exchanges at once";
+    EXPECT_EQ(sent->manualRefreshCostGem, 0);
+
+    server->advanceTime(30 * server::day - 1);
+    player.logIn("one");
+    for (int free = 0; free < 2; ++free) player.ask<GC_Expedition_Refresh_Rspd>(CG_Expedition_Refresh_Rqst());
+    EXPECT_EQ(expeditionData().manualRefreshCostGem, 0);
+    server->advanceTime(2);
+    player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
+    sent = player.received<GC_Expedition_Data_Rspd>();
+    ASSERT_TRUE(sent) << "the player must not pay for an exchange that looks free";
+    EXPECT_EQ(sent->manualRefreshCostGem, 10);
+}
+
 TEST_F(Expeditions, CollectedRewardsRaiseTheExpeditionLevel) {
     for (int collected = 0; collected < 5; ++collected) {
         if (expeditionData().taskList.empty()) server->advanceTime(8 * server::hour);
@@ -279,7 +297,8 @@ TEST_F(Expeditions, TalentsShortenExpeditionsAndRaiseTheirRewards) {
             request.talentId = talent;
             ASSERT_EQ(player.ask<GC_Talent_LevelUp_Rspd>(request).errorCode, 0) << talent;
         }
-    const std::vector<ExpeditionTask> now = expeditionData().taskList;
+    ASSERT_TRUE(player.received<GC_Expedition_Data_Rspd>()) << "the client must show the higher rewards at once";
+    const std::vector<ExpeditionTask> now = player.received<GC_Expedition_Data_Rspd>()->taskList;
     for (const ExpeditionTask& task : now)
         EXPECT_EQ(task.taskRewardItemCount, before.at(task.taskId).taskRewardItemCount * 120 / 100);
     const auto threeStars = std::ranges::find(now, 3, &ExpeditionTask::taskStar);
