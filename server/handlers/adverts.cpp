@@ -4,6 +4,8 @@
 #include <numeric>
 
 #include "server/goals.h"
+#include "server/handlers/activities.h"
+#include "server/handlers/player_data.h"
 
 // Rewarded adverts. Each start gets an id, and only the advert that was started last can be ended.
 namespace server {
@@ -29,14 +31,17 @@ static AdvertBook& advertBookForToday(Context& context, const std::string& playe
     return book;
 }
 
-int advertsLeft(Context& context, const std::string& playerId, EAdType type) {
-    // Each type has a daily limit, and so have all types together.
+// Returns how many more adverts the player may watch today, of all types together.
+static int advertsLeftOfAllTypes(Context& context, const std::string& playerId) {
     const std::vector<int>& views = advertBookForToday(context, playerId).views;
+    return std::max(context.tables.parameter(maxAdvertsPerDay) - std::accumulate(views.begin(), views.end(), 0), 0);
+}
+
+int advertsLeft(Context& context, const std::string& playerId, EAdType type) {
     const int typeNumber = static_cast<int>(type);
-    const int left = context.tables.number("adverts", typeNumber, "views") - views[static_cast<size_t>(typeNumber)];
-    const int leftOfAllTypes =
-        context.tables.parameter(maxAdvertsPerDay) - std::accumulate(views.begin(), views.end(), 0);
-    return std::max(std::min(left, leftOfAllTypes), 0);
+    const int watched = advertBookForToday(context, playerId).views[static_cast<size_t>(typeNumber)];
+    const int left = context.tables.number("adverts", typeNumber, "views") - watched;
+    return std::clamp(left, 0, advertsLeftOfAllTypes(context, playerId));
 }
 
 static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
@@ -68,6 +73,11 @@ static void endAdvert(Context& context, const CG_Ad_End_Rqst& request) {
     AtAdvertWatched::run(context, request.adType);
     AtAdvertEndRequest::run(context, request);
     AtGoalProgress::run(context, *context.player, Goal::Advert, 1);
+    // After the day's last advert, the client must hide the adverts of all other types, too.
+    if (advertsLeftOfAllTypes(context, context.player->id) == 0) {
+        sendPlayerData(context);
+        pushActivities(context);
+    }
     context.reply<GC_Ad_End_Rspd>().adType = request.adType;
 }
 static const RegisterHandler<&endAdvert> endAdvertHandler;

@@ -193,6 +193,18 @@ TEST_F(Shop, FreeChestsReturnOneAfterTheOther) {
     EXPECT_EQ(data().adFreeChestCount, videos - 1) << "this advert was for another reward";
 }
 
+TEST_F(Shop, TheLastAdvertOfADayHidesTheAdvertsOfOtherTypes) {
+    EXPECT_EQ(data().adFightRewardCount, 5);
+    for (const auto& [type, count] : {std::pair{EAdType::FreeChest, 3},
+                                      {EAdType::TaskRefresh, 2},
+                                      {EAdType::ExpeditionRefresh, 2},
+                                      {EAdType::ShopCardRefresh, 1}})
+        for (int i = 0; i < count; ++i) watchAdvert(type);
+    const GC_User_Data_Rspd* sent = player.received<GC_User_Data_Rspd>();
+    ASSERT_TRUE(sent);
+    EXPECT_EQ(sent->adFightRewardCount, 0);
+}
+
 TEST_F(Shop, TheFortuneChestContainsWhatItShowsAndIsSoldOnceADay) {
     player.runDebugCommand("cup 100");
     player.runDebugCommand("gem 100");
