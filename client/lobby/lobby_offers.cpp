@@ -21,6 +21,7 @@ void BattleMainView::PrepareOffers() {
              view.m_pigglyShow, view.m_showHeroFlashUpgrade, view.m_isLimitedRecharge, view.m_isRemainRecharge,
              view.m_isExtraGem, view.m_isMonthCard, view.m_isVip, view.m_showPublicRebate})
         shown->onChanged.add({this, &BattleMainView::PlaceOffers});
+    mContentPane()->onResized.add({this, &BattleMainView::PlaceOffers});
     view.m_offersBtn->onClick.set({this, &BattleMainView::ShowAllOffers});
     view.m_offersClose->onClick.set({this, &BattleMainView::CloseOffers});
     view.m_offersCover->onClick.set({this, &BattleMainView::CloseOffers});

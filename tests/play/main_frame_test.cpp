@@ -7,6 +7,7 @@
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/device/device.h"
 #include "tests/play/play_test.h"
 
 namespace {
@@ -115,6 +116,18 @@ TEST_F(MainFrame, KeepsItsBadgesThroughAFight) {
         EXPECT_EQ(game.shows(badge), news > 0);
     }
     EXPECT_EQ(game.text(badge + "/count"), "5");
+}
+
+TEST_F(MainFrame, KeepsItsOffersAtTheEdgesOfAResizedWindow) {
+    TestGame& game = enter();
+    game.runDebugCommands({"cup 1600"});
+    game.closePopups();
+    for (const int width : {960, 540}) {
+        engine::Device::setResolution(width, 960);
+        game.run(0.1);
+        ASSERT_TRUE(game.shows("BattleMainView/challengeItem"));
+        EXPECT_EQ(game.find("BattleMainView/challengeItem")->x(), game.find("BattleMainView/offerPlace1")->x());
+    }
 }
 
 TEST_F(MainFrame, ShowsHowManyHeroesCanLevelUp) {
