@@ -77,6 +77,17 @@ void GuideView::PlaceHole(Rect hole) {
     place(view.m_n4, 0, bottom, width, height - bottom);
 }
 
+// A tap anywhere continues. If touches reach the windows below, only the text takes taps.
+void GuideView::PlaceWithoutTarget() {
+    PATCHABLE(GuideView::PlaceWithoutTarget);
+    PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});
+    if (!letsTouchesThrough()) return;
+    const Guide::UI_GuideView& view = *mContentPane();
+    const Rect words = view.m_n8->localToRoot(Rect{0, 0, view.m_n8->width(), view.m_n8->height()});
+    view.m_window->setPosition(words.x, words.y);
+    view.m_window->setSize(words.width, words.height);
+}
+
 void GuideView::Display(const GuideConfig& step) {
     PATCHABLE(GuideView::Display, step);
     Guide::UI_GuideView& view = *mContentPane();
@@ -90,13 +101,7 @@ void GuideView::Display(const GuideConfig& step) {
     m_target = GuideSys::inst().NameGetObj(step);
     view.m_Showmouse.show(m_target && step.arrow);
     m_isDisregarded = false;
-    if (!m_target) {
-        PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});  // a tap anywhere continues
-        if (!letsTouchesThrough()) return;
-        const Rect words = view.m_n8->localToRoot(Rect{0, 0, view.m_n8->width(), view.m_n8->height()});
-        view.m_window->setPosition(words.x, words.y);
-        return view.m_window->setSize(words.width, words.height);
-    }
+    if (!m_target) return PlaceWithoutTarget();
     Follow();
     if (step.arrow) PointAt(*m_target);
 }
@@ -126,6 +131,7 @@ void GuideView::Follow() {
     m_lost = canTapTarget ? 0 : m_lost + engine::Clock::deltaTime();
     if (m_lost > patience) return LetGo();
     if (m_isDisregarded && !engine::Device::isPointerDown()) return GuideSys::inst().GuideComplete();
+    if (letsTouchesThrough()) return PlaceWithoutTarget();  // the window's size may have changed
     if (!m_target) return;
 
     const Rect target = m_target->localToRoot({0, 0, m_target->width(), m_target->height()});

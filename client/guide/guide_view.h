@@ -27,6 +27,7 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
     void Touched(const engine::PointerEvent& touch);
     bool letsTouchesThrough() const { return m_step && !m_target && m_step->targetName.empty(); }
     void PlaceHole(engine::Rect hole);
+    void PlaceWithoutTarget();
     void PointAt(const ui::Widget& target);
     void HoleClicked();
     void TipClicked();
