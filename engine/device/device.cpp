@@ -329,7 +329,11 @@ void Device::setResolution(int width, int height) {
         my.width = width;
         my.height = height;
     } else {
-        SDL_SetWindowSize(my.window, width, height);
+        // On screens with a high density, SDL measures windows in units of several pixels.
+        int unitsWide = 0, unitsHigh = 0;
+        SDL_GetWindowSize(my.window, &unitsWide, &unitsHigh);
+        SDL_SetWindowSize(my.window, width * unitsWide / std::max(my.width, 1),
+                          height * unitsHigh / std::max(my.height, 1));
         measureScreen();
     }
 }
