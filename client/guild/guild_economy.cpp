@@ -183,7 +183,7 @@ void GuildProxy::GetGuildShopListRqst() {
 
 void GuildProxy::GuildShopBuyRqst(E_GuildShopType type, int id) {
     PATCHABLE(GuildProxy::GuildShopBuyRqst, type, id);
-    CG_Guild_ShopBuy_Rqst{.shopType = type, .id = id}.Send(0);
+    CG_Guild_ShopBuy_Rqst{.shopType = type, .id = id}.SendEach(0);
 }
 
 void GuildProxy::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {

@@ -36,6 +36,25 @@ void HttpMsgRqstBase::Send(int sendFrequencyLimit) const {
     NetManager::inst().SendMsg(*this, sendFrequencyLimit);
 }
 
+void HttpMsgRqstBase::SendEach(int pause) const {
+    NetManager::inst().SendEach(*this, pause);
+}
+
+void NetManager::SendEach(const HttpMsgRqstBase& request, int pause) {
+    if (isStop) return;
+    const double now = Clock::sinceStart();
+    const std::string content = Codec::EncodeRequest(request);
+    if (pause > 0) {
+        const std::string action = content.substr(content.find(','));  // without the number of the request
+        std::erase_if(m_lastActions, [now](const auto& last) { return now > last.second; });
+        const bool waits =
+            std::ranges::any_of(sendMsgQueue, [&](const Head& queued) { return queued->content.ends_with(action); });
+        if (waits || !m_lastActions.emplace(action, now + pause).second) return;
+    }
+    Enqueue(request.GetCMD(), content);
+    lastRequest = now;
+}
+
 void NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit) {
     SendMsg(request.GetCMD(), Codec::EncodeRequest(request), sendFrequencyLimit);
 }

@@ -60,6 +60,8 @@ class NetManager : public Singleton<NetManager> {
     // Queues a request. Ignores it if one of the same command is already queued, or was queued less than
     // `sendFrequencyLimit` seconds ago.
     void SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
+    // See HttpMsgRqstBase::SendEach().
+    void SendEach(const HttpMsgRqstBase& request, int pause);
     // For scripts, which write the request's JSON text themselves. Ignores it only if one of the same command is
     // queued.
     void SendMsg(int cmd, const std::string& content);
@@ -130,8 +132,9 @@ class NetManager : public Singleton<NetManager> {
     int64_t lastDay = 0;
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;
-    std::map<int, double> lastRequestMsgList;  // the time from which a command may be queued again
-    double lastRequest;                        // time of the last request, except heartbeats
+    std::map<int, double> lastRequestMsgList;     // the time from which a command may be queued again
+    std::map<std::string, double> m_lastActions;  // by content: when an equal request may be queued by SendEach()
+    double lastRequest;                           // time of the last request, except heartbeats
     double heartbeatTime;
     int heartbeat = 0, onlineTime = 0, mailTime = 0;  // from the last heartbeat's reply; sent back with the next one
 };

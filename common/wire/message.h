@@ -16,6 +16,10 @@ class HttpMsgRqstBase {
     // Adds the request to the queue. Ignores it if the same command was sent less than `sendFrequencyLimit` seconds
     // ago.
     void Send(int sendFrequencyLimit) const;
+    // Adds the request to the queue even if others of the same command are waiting. For actions that players quickly
+    // repeat with another thing, such as the next row of a list. Ignores a double tap, which is an equal request while
+    // the first is waiting or for `pause` seconds. If `pause` is 0, ignores nothing.
+    void SendEach(int pause) const;
 
     int lastTs = 0;  // version of the list that the player has chosen from, in a few requests; else 0
     // The request's number. It stays the same when the request is sent again, so the server recognizes repetitions.

@@ -125,6 +125,22 @@ TEST_F(GuildEconomy, ANewDayResetsTheOpenDonationWindow) {
     EXPECT_TRUE(game().shows("GuildDonationView"));
 }
 
+TEST_F(GuildEconomy, ASecondPurchaseBeforeTheFirstReplyCounts) {
+    startGame({"purse 100"});
+    GuildSys::inst().ShowGuildShopView(E_GuildShopType::Guild);
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildShopView/shopItemContent/list/1"); }));
+    game().run(0.5);
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
+    for (const char* row : {"0", "1"}) {
+        ASSERT_TRUE(game().tap("GuildShopView/shopItemContent/list/" + std::string(row)));
+        game().run(0.2);
+        ASSERT_TRUE(game().tap("BuyItemSureView/BuyBtn"));
+    }
+    const std::vector<GuildShopItem>& shop = GuildProxy::inst().guildShopList;
+    EXPECT_TRUE(happensSoon([&] { return shop.at(0).buyCount == 1 && shop.at(1).buyCount == 1; }));
+}
+
 class GuildEconomyWithReplyFaults : public GuildEconomy, public testing::WithParamInterface<ReplyFault> {};
 
 TEST_P(GuildEconomyWithReplyFaults, PaysAndDeliversOnce) {
