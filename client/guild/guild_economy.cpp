@@ -78,7 +78,7 @@ void GuildProxy::DonateRqst(int requestId, const std::string& userId, int itemId
     danationRastCallback = callBack;
     CG_Guild_Donate_Rqst{
         .requestId = requestId, .requesterUserId = userId, .requestItemId = itemId, .donateItemCount = count}
-        .Send(1);
+        .SendEach(1);
 }
 
 void GuildProxy::DonateRequestRqst(int itemId, int count) {

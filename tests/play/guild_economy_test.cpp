@@ -114,6 +114,23 @@ TEST_F(GuildEconomy, ARequestThatIsFilledKeepsItsRow) {
     EXPECT_TRUE(happensSoon([&] { return countCards() == before - 6; }));
 }
 
+TEST_F(GuildEconomy, CardsGoToTwoMembersInQuickSuccession) {
+    startGame({"hero 20002", "cards 20002"});
+    TestClient another(game().server(), "another");
+    another.runDebugCommand("house 5");
+    CG_Guild_DonateRequest_Rqst request;
+    request.requestItemId = pipsCards;
+    for (TestClient* one : {&*member, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
+    GuildProxy::inst().DonateListRqst();
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
+    game().run(0.5);
+    const int before = countCards();
+    EXPECT_TRUE(game().tap("GuildDonationView/donationList/0/donateBtn"));
+    game().run(0.3);
+    EXPECT_TRUE(game().tap("GuildDonationView/donationList/1/donateBtn"));
+    EXPECT_TRUE(happensSoon([&] { return countCards() == before - 2; }));
+}
+
 TEST_F(GuildEconomy, ANewDayResetsTheOpenDonationWindow) {
     startGame({"hero 20002"});
     GuildProxy::inst().DonateListRqst();
