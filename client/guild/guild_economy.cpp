@@ -88,7 +88,7 @@ void GuildProxy::DonateRequestRqst(int itemId, int count) {
 
 void GuildProxy::GetDonateRewardEvent(int donationId) {
     PATCHABLE(GuildProxy::GetDonateRewardEvent, donationId);
-    CG_Guild_DonationActivityReward_Rqst{.donationId = donationId}.Send(0);
+    CG_Guild_DonationActivityReward_Rqst{.donationId = donationId}.SendEach(1);
 }
 
 // ---- Cards: replies

@@ -172,7 +172,7 @@ void GuildProxy::ApplyListRqst() {
 
 void GuildProxy::AuditListRqst(int applyID, const std::string& userID, int agree) {
     PATCHABLE(GuildProxy::AuditListRqst, applyID, userID, agree);
-    CG_Guild_Audit_Rqst{.applyId = applyID, .userId = userID, .isAgree = agree}.Send(0);
+    CG_Guild_Audit_Rqst{.applyId = applyID, .userId = userID, .isAgree = agree}.SendEach(1);
 }
 
 void GuildProxy::SetRecruitRqst(const std::string& text) {

@@ -88,7 +88,7 @@ void GuildProxy::LookForTeamPrizes() {
 
 void GuildProxy::GetGuild_TeamBattleRewardClaimedRqst(int index) {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardClaimedRqst, index);
-    CG_Guild_TeamBattleRewardClaimed_Rqst{.personOrGuild = 1, .rewardIndex = index}.Send(0);
+    CG_Guild_TeamBattleRewardClaimed_Rqst{.personOrGuild = 1, .rewardIndex = index}.SendEach(1);
 }
 
 void GuildProxy::GetGuild_TeamBattleGuildRankRqst() {

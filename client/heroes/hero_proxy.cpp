@@ -96,7 +96,7 @@ void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int useg
 
 void heroProxy::AddTeamEvent(int heroId) {
     PATCHABLE(heroProxy::AddTeamEvent, heroId);
-    CG_Hero_AddTeam_Rqst{.heroId = heroId}.Send(0);
+    CG_Hero_AddTeam_Rqst{.heroId = heroId}.SendEach(1);
 }
 
 void heroProxy::TraingEvent() {

@@ -251,7 +251,7 @@ void BattleMainProxy::SeasonUnlockRqst(int id) {
 
 void BattleMainProxy::SeasonRewardRqst(int id, int free, int vip) {
     PATCHABLE(BattleMainProxy::SeasonRewardRqst, id, free, vip);
-    CG_Season_Reward_Rqst{.id = id, .rewardFree = free, .rewardVip = vip}.Send(1);
+    CG_Season_Reward_Rqst{.id = id, .rewardFree = free, .rewardVip = vip}.SendEach(1);
 }
 
 // ---- Gains, ranks and time

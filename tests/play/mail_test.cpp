@@ -92,6 +92,20 @@ TEST_F(Mail, IsReadCollectedAndDeleted) {
     EXPECT_EQ(badgeText(), "");
 }
 
+TEST_F(Mail, CountsAsReadAlthoughTheLastOneStillWaits) {
+    startGame();
+    ASSERT_NO_FATAL_FAILURE(sendMail("news 2", 3));
+    ASSERT_NO_FATAL_FAILURE(openMailbox());
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Mail_Read_Rqst::wCmd, .times = 1});
+    for (const char* row : {"MailView/mailsList/0", "MailView/mailsList/1"}) {
+        ASSERT_TRUE(game().tap(row));
+        game().run(0.2);
+        game().pressBack();
+    }
+    EXPECT_TRUE(happensSoon([] { return MailProxy::inst().UnreadCount() == 1; }));
+}
+
 TEST_F(Mail, CanBeCollectedAllAtOnce) {
     startGame();
     game().runDebugCommands({"news 45"});
