@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "client/activities/activity_proxy.h"
+#include "client/net/net_manager.h"
 #include "client/shop/shop_sys.h"
 
 void ActivityProxy::ListenForOffers() {
@@ -19,6 +20,7 @@ void ActivityProxy::GetDailyReward() {
 
 void ActivityProxy::ActivitySelectHero(int id, int heroId) {
     PATCHABLE(ActivityProxy::ActivitySelectHero, id, heroId);
+    NetManager::inst().Withdraw(CG_Activity_SelectHero_Rqst::wCmd);  // the player has changed their mind
     CG_Activity_SelectHero_Rqst{.id = id, .selectedHeroId = heroId}.Send(0);
 }
 

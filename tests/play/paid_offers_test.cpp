@@ -304,4 +304,21 @@ TEST_P(SeasonPassWithReplyFaults, GivesEachRewardOnce) {
 }
 INSTANTIATE_TEST_SUITE_P(Replies, SeasonPassWithReplyFaults, replyFaults(), replyFaultName);
 
+TEST_F(PaidOffers, UpgradeTheHeroWhoWasTappedLast) {
+    startGame({"cup 1400"});
+    const std::optional<HeroFlashUpgradeData>& offer = activities().rareHeroFlash;
+    for (int day = 0; day < 28 && !(offer && offer->isOpen); ++day) {
+        game().runDebugCommands({"time 86400"});
+        game().run(1);
+    }
+    ASSERT_TRUE(offer && offer->isOpen && offer->heroList.size() > 2);
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Activity_SelectHero_Rqst::wCmd, .times = 1});
+    for (const int hero : {1, 2}) {
+        ActivityProxy::inst().ActivitySelectHero(offer->id, offer->heroList[static_cast<size_t>(hero)].heroId);
+        game().run(0.3);
+    }
+    EXPECT_TRUE(happensSoon([&] { return offer->currHeroIndex == 2; }));
+}
+
 }  // namespace
