@@ -97,6 +97,7 @@ void GuildProxy::GetGuildRqst() {
 
 void GuildProxy::SearchRqst(const std::string& str, int nocheck) {
     PATCHABLE(GuildProxy::SearchRqst, str, nocheck);
+    NetManager::inst().Withdraw(CG_Guild_List_Rqst::wCmd);  // the player no longer wants what they sought before
     CG_Guild_List_Rqst{.guildId = str, .noCheck = gameDataPorx::inst()._data.guildId.empty() ? nocheck : 1}.Send(0);
 }
 

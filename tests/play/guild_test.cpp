@@ -90,6 +90,16 @@ bool playLeader(TestGame& game) {
                              [] { return GuildProxy::inst().mData.memberList.size() == 1; });
 }
 
+TEST_F(PlayTest, ANewSearchForGuildsReplacesTheLastOne) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
+    ASSERT_TRUE(game.enterGame());
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = CG_Guild_List_Rqst::wCmd, .times = 1});
+    GuildProxy::inst().SearchRqst("no such guild", 0);
+    game.run(0.3);
+    GuildProxy::inst().SearchRqst("", 0);
+    EXPECT_TRUE(game.waitFor([] { return !GuildProxy::inst().mSearchData.empty(); }, 10));
+}
+
 TEST_F(PlayTest, AMemberJoinsIsPromotedAndGetsMailWhenRemoved) {
     OtherClients others;
     const int leader = others.add({.folder = folder() + "/leader", .play = &playLeader});
