@@ -37,7 +37,7 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     // The request names cards only by position. The start time tells the server which set of cards the player saw.
     const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
     if (type == E_ShopBuyType::CARD && cards) request.lastTs = cards->startTime;
-    request.Send(2);
+    request.Send(0);
     m_isBuying = true;
 }
 

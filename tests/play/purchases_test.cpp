@@ -268,6 +268,21 @@ TEST_P(PurchaseWithReplyFaults, IsPaidAndDeliveredOnce) {
 
 INSTANTIATE_TEST_SUITE_P(Replies, PurchaseWithReplyFaults, replyFaults(), replyFaultName);
 
+TEST_F(Purchases, GoldCanBeBoughtAgainImmediately) {
+    startGame();
+    game().runDebugCommands({"gem 100"});
+    const int gold = player().coin;
+    const ShopCoinItem pack = ShopProxy::inst().shopDatas.goldShopData.value().coinList[0];
+    for (int times = 0; times < 2; ++times) {
+        ShopSys::inst().ShowShopInfoView(pack.shopId, pack.itemId, E_ShopOrderType::GOLD, pack.count,
+                                         pack.currencyValue, pack.currencyType, 0);
+        game().run(0.5);
+        ASSERT_TRUE(game().tap("ShopInfoView/goldBuyBtn"));
+        game().run(0.3);
+    }
+    EXPECT_TRUE(happensSoon([&] { return player().coin == gold + 2 * pack.count; })) << player().coin - gold;
+}
+
 TEST_F(Purchases, ACardOfferClosesWhenItIsBoughtOrReplaced) {
     startGame();
     game().runDebugCommands({"coin 2000"});
