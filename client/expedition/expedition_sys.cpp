@@ -134,7 +134,7 @@ void ExpeditionSys::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& repl
 
 void ExpeditionSys::ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply) {
     if (reply.errorCode != 0) return Refused(reply.message);
-    uiWindowManager::inst().HideWindow<ExpeditionDispatchView>();
+    // ExpeditionDispatchView has closed itself, unless the player is preparing another expedition by now.
     uiWindowManager::inst().HideWindow<ExpeditionQuickDispatchView>();
     PlayExpeditionViewItemListAnim();
 }
