@@ -47,6 +47,11 @@ void Room::endDraft(int64_t at) {
     }
     // The same seed creates the same board again.
     fight = std::make_unique<fight::Fight>(rules, setup);
+    // Wait until the clients have loaded this fight. Otherwise they would miss the first line of a bot.
+    for (Seat& seat : seats) {
+        seat.sentBatch = -1;
+        seat.playedAt.reset();
+    }
     setState(RoomState::Playback, at);
 }
 

@@ -687,9 +687,12 @@ TEST(Fight, InADraftEachPlayerChoosesTwoHeroesAndTheRivalGetsTheOthers) {
         EXPECT_EQ(choose(owner, colour, slot.heroId2), 0);
         EXPECT_EQ(choose(owner, colour, slot.heroId1), refused) << "a player can't choose twice for one colour";
     }
-    EXPECT_EQ(pair.ann.pollEvents().roundData.roundState, ERoundState::Rounding);
+    EXPECT_EQ(pair.ann.pollEvents().roundData.roundState, ERoundState::RoundPrepare)
+        << "the first turn must wait until both players see their heroes";
     const GC_Fight_Data_Rspd data = pair.ann.loadBoard();
     EXPECT_EQ(data.chooseHeroData.isChoosing, 0);
+    pair.ben.loadBoard();
+    EXPECT_EQ(pair.ann.pollEvents().roundData.roundState, ERoundState::Rounding);
     const int firstOwner = slots[0].userId == data.userList[0].userId ? 0 : 1;
     EXPECT_EQ(data.userList[static_cast<size_t>(firstOwner)].heroList[0].heroId, slots[0].heroId2);
     EXPECT_EQ(data.userList[static_cast<size_t>(1 - firstOwner)].heroList[0].heroId, slots[0].heroId1);
