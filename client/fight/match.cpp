@@ -71,6 +71,8 @@ void PvpDataProxy::LookForAnother() {
 
 void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
     PATCHABLE(PvpDataProxy::FriendlyBattleMatch, key);
+    // If the player has started a search after accepting the invitation, it would cancel the fight with the friend.
+    NetManager::inst().Withdraw(CG_Match_Register_Rqst::wCmd);
     matchKey = key;
     m_register.start(CG_Match_Result_Rqst{.matchKey = key});
 }

@@ -3,6 +3,7 @@
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/friend_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -137,4 +138,21 @@ TEST_F(PlayTest, APlayerIsToldWhyAnInvitationFailed) {
     EXPECT_TRUE(game.tap("FriendView/closeBtn"));
     game.run(0.5);
     EXPECT_FALSE(game.shows("FriendView"));
+}
+
+// The player taps "Fight" while the reply to the accepted invitation is still on its way.
+TEST_F(PlayTest, ASearchDoesNotCancelAnAcceptedInvitation) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    TestClient other(game.server(), "a friend");
+    const CG_Friend_FightRequest_Rqst request{.userId = AccountProx::inst().getUId()};
+    ASSERT_EQ(other.ask<GC_Friend_FightRequest_Rspd>(request).errorCode, 0);
+    ASSERT_TRUE(game.waitFor([] { return invitation().opening; }, 60));
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Friend_FightAccept_Rqst::wCmd, .times = 1});
+    FriendProxy::inst().FriendFightAcceptRqst(invitation().friendData->uid);
+    game.run(0.3);
+    BattleMainSys::inst().ShowBattleMatchingView();
+    ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 20));
+    EXPECT_TRUE(PvpDataProxy::inst().m_isFriendlyBattle);
 }
