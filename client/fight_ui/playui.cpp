@@ -130,6 +130,12 @@ void playui::ResetUI() {
     mView->m_campTip.show(UI_play::CampTip::nobody);
 }
 
+void playui::onDisable() {
+    PATCHABLE(playui::onDisable);
+    ResetUI();
+    HideRemainTimeUI();  // or the clock would tick on after the fight
+}
+
 void playui::UpdateInfoUI() {
     PATCHABLE(playui::UpdateInfoUI);
     if (!mView) InitStart();
@@ -421,7 +427,8 @@ Routine playui::DelayTime() {
     while (running() && GamePlayController::isInBattle) {
         const int left = --fight.m_RefreshTime;
         if (left <= countdownSeconds) {
-            if (left > 0 && mView->m_camp.shows(UI_play::Camp::quiet)) MusicManager::inst().PlaySound("TurnClock2");
+            if (left > 0 && mView->m_camp.shows(UI_play::Camp::quiet))
+                MusicManager::inst().PlaySound("TurnClock2", 1, true, true);  // ticks until HideRemainTimeUI()
             mView->m_camp.show(left < 0 ? UI_play::Camp::quiet : UI_play::Camp::counting);
             mView->m_daojishitext->setText(std::to_string(std::max(0, left)));
         }

@@ -73,7 +73,7 @@ class playui : public engine::Behaviour {
     const ui::Widget* BarNobodyNeeds() const;
 
   protected:
-    void onDisable() override { ResetUI(); }
+    void onDisable() override;
     Behaviour* copy() const override { return new playui; }
 
   private:

@@ -3,9 +3,11 @@
 #include <functional>
 #include <memory>
 
+#include "client/account/account_sys.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/hero_config.h"
+#include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
 #include "client/ui/float_tips_controller.h"
@@ -48,6 +50,19 @@ TEST_F(PlayTest, ALineStillHeldAtTheEndOfTheTurnCounts) {
     });
     EXPECT_TRUE(counts);
     EXPECT_TRUE(game.waitFor(hasOwnHeroOnBoard, 20));
+}
+
+TEST_F(PlayTest, TheClockTicksUntilTheTurnIsOver) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(canDraw, 120));
+    const auto ticks = [] { return MusicManager::inst().node()->child("TurnClock2") != nullptr; };
+    ASSERT_TRUE(game.waitFor(ticks, 60));
+    game.run(5);
+    EXPECT_TRUE(ticks());
+    AccountSys::inst().LogOut();
+    game.run(0.1);
+    EXPECT_FALSE(ticks());
 }
 
 // Also if the board is reloaded in the middle of a turn, shortly before the next refresh request is due.
