@@ -82,6 +82,11 @@ void ChooseHeroView::RefreshUI() {
     // Go from the last colour to the first, so that the first colour that the player still has to choose is shown in
     // the end.
     for (int color = 4; color > 0; --color) ShowSlots(color);
+    // When the draft is over, the window shows only the teams for a moment: nobody chooses, and no time runs.
+    const bool isOver = draft.isChoosing < 1;
+    view.m_waitTitle->setAlpha(isOver ? 0 : 1);
+    view.m_n141->setAlpha(isOver ? 0 : 1);  // the sign and the time
+    if (isOver) return;
     view.m_timeBar->setMax(draft.remainTimeLimit);
     view.m_timeBar->tweenValue(draft.chooseRemainTime, 0.3);
     view.m_timenumber->setVar("time", std::to_string(draft.chooseRemainTime))->applyVars();
