@@ -36,6 +36,9 @@ void BattleLimitView::AddListeners() {
 
 void BattleLimitView::OnShown() {
     PATCHABLE(BattleLimitView::OnShown);
+    const bool isSilent = PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit);
+    using Tick = UI_BattleLimtiView::NotTipCtrl;
+    mContentPane()->m_notTipCtrl.show(isSilent ? Tick::silent : Tick::show);
     ActivityProxy::inst().ActivityDataRqst();  // includes the latest wins
     SetData();
 }
