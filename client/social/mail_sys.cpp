@@ -114,7 +114,7 @@ void MailSys::MailDeleteRspd(const GC_Mail_Delete_Rspd& reply) {
     PATCHABLE(MailSys::MailDeleteRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     ReflashMailView();
-    uiWindowManager::inst().HideWindow<MailInfoView>();
+    RefalshMailInfoView();  // closes the deleted mail, but not another one that the player has opened meanwhile
     CheckMailRedPoint();
     FloatTipsController::inst().ShowTips(mailDeleted);
 }

@@ -165,6 +165,16 @@ TEST_F(Mail, DisappearsWhenItExpires) {
     EXPECT_EQ(badgeText(), "1");
 }
 
+TEST_F(Mail, StaysOpenWhileAnotherMailIsDeleted) {
+    startGame();
+    ASSERT_NO_FATAL_FAILURE(sendMail("news 2", 3));
+    MailProxy::inst().DeleteMail(2);
+    MailSys::inst().ShowMailInfoView(3);
+    ASSERT_TRUE(happensSoon([] { return !MailProxy::inst().GetMailData(2); }));
+    game().run(0.5);
+    EXPECT_TRUE(game().shows("MailInfoView"));
+}
+
 TEST_F(Mail, SendsFeedbackToTheDevelopers) {
     startGame();
     ASSERT_TRUE(game().openSettings() && game().tap("SettingView/contactUsBtn"));
