@@ -53,6 +53,7 @@ void GuildTeamRankView::AddListeners() {
 void GuildTeamRankView::OnShown() {
     PATCHABLE(GuildTeamRankView::OnShown);
     SwitchViewType(EGuildTeamRankTyep::Guild);
+    mContentPane()->m_rankList->scrollToView(0);
 }
 
 // The ranking of members arrives after that of the guilds. Show it if its tab is open.
