@@ -65,6 +65,8 @@ void GuildHallView::OnShown() {
 void GuildHallView::OnHide() {
     PATCHABLE(GuildHallView::OnHide);
     m_said = "";
+    GuildProxy::inst().CancelWindows();
+    GuildSys::inst().m_showSample = false;
 }
 
 void GuildHallView::RefreshUI() {

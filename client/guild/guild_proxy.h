@@ -82,6 +82,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GetGoldEvent();
     void LevelUpGoldEvent(int useGem);
     bool IsMineFull() const;
+    // Keeps the next replies from opening the donations or the team battle's map, because the player has left the page.
+    void CancelWindows() { m_opensDonations = m_opensTeamMap = false; }
 
     // ---- The team battle
     GC_Guild_TeamBattleData_Rspd m_GuildTeamBattleData;

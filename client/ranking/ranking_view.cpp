@@ -466,3 +466,9 @@ void RankingView::ShowPlayer(const std::string& userId, const ui::Widget& place)
     GuildSys::inst().SetShowSample(place.localToRoot(engine::Vec2{}).y, true);
     GuildProxy::inst().GuildMemberInfo(userId);
 }
+
+// The details of a tapped player may still be on their way. Don't show them over another window.
+void RankingView::OnHide() {
+    PATCHABLE(RankingView::OnHide);
+    GuildSys::inst().m_showSample = false;
+}

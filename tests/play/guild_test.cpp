@@ -212,6 +212,18 @@ TEST_F(PlayTest, AfterClosingTheirGuildInTheListPlayersCanCreateAnother) {
     EXPECT_TRUE(game.shows("GuildView/createType"));
 }
 
+TEST_F(PlayTest, NoGuildWindowOpensAfterThePlayerHasLeftThePage) {
+    TestGame& game = start();
+    ASSERT_TRUE(openGuildTab(game) && createGuild(game) && waitForGuildHall(game));
+    GuildProxy::inst().DonateListRqst();
+    GuildProxy::inst().GuildMemberInfo(AccountProx::inst().getUId());
+    GuildSys::inst().SetShowSample(0, true);
+    uiWindowManager::inst().HideWindow("GuildHallView");
+    game.run(1);
+    EXPECT_FALSE(game.shows("GuildDonationView"));
+    EXPECT_FALSE(game.shows("UserSampleInfoView"));
+}
+
 class GuildWithReplyFaults : public PlayTest, public testing::WithParamInterface<ReplyFault> {};
 
 TEST_P(GuildWithReplyFaults, IsCreatedOnceAndGetsEachChatLineOnce) {
