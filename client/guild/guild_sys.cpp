@@ -310,14 +310,16 @@ void GuildSys::ImpeachDataRspd(const GC_Guild_Impeach_Rspd& reply) {
     ChangeJobSuc(reply, false);
 }
 
-// Closes the details of the member and reloads the guild. After a refusal too, because the details may be out of date.
+// Reloads the guild and closes the details of the member, but not those of another one. After a refusal too, because
+// the details may be out of date.
 void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
     PATCHABLE(GuildSys::ChangeJobSuc, reply, showsTip);
     if (reply.errorCode != 0)
         FloatTipsController::inst().ShowRefusal(reply.message);
     else if (showsTip)
         FloatTipsController::inst().ShowTips(doneTip);
-    uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
+    auto* member = uiWindowManager::inst().Showing<GuildMemberInfoView>();
+    if (member && member->ShowsChangedMember()) member->Hide();
     GuildProxy::inst().GetGuildRqst();
 }
 

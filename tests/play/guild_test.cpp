@@ -423,6 +423,25 @@ TEST_F(PlayTest, APlayerWithoutAGuildIsInvitedOnce) {
     EXPECT_TRUE(comes("SettingView"));
 }
 
+TEST_F(PlayTest, RemovingAMemberDoesNotCloseTheWindowOfTheNext) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+    ASSERT_TRUE(openGuildTab(game));
+    game.runDebugCommands({"band 4"});
+    ASSERT_TRUE(waitForGuildHall(game) || GuildProxy::inst().mData.memberList.size() == 5);
+    const std::vector<GuildMember> members = GuildProxy::inst().mData.memberList;
+    const auto open = [](const GuildMember& member) {
+        GuildSys::inst().OpenMemeberInfo(member.userId, false);
+        GuildProxy::inst().GuildMemberInfo(member.userId);
+    };
+    open(members.at(1));
+    game.run(1);
+    game.find("GuildMemberInfoView/kickoutBtn")->click();
+    uiWindowManager::inst().HideWindow("GuildMemberInfoView");
+    open(members.at(2));
+    ASSERT_TRUE(game.waitFor([] { return GuildProxy::inst().mData.memberList.size() == 4; }, 10));
+    EXPECT_TRUE(game.shows("GuildMemberInfoView"));
+}
+
 TEST_F(PlayTest, ASearchForGuildsShowsTheFirstResults) {
     TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
     ASSERT_TRUE(openGuildTab(game));
