@@ -48,4 +48,15 @@ TEST_F(Compile, AnErrorIsPrintedOnce) {
     }
 }
 
+TEST_F(Compile, AHeaderWithAnotherCommentIsPrecompiledAgain) {
+    write("all.h", "#include \"one.h\"\n");
+    for (const std::string name : {"first", "second"}) {
+        const std::string unique = name + std::to_string(getpid());  // not in the compiler's cache yet
+        write("one.h", "#pragma once\n// " + unique + "\nstruct One {};\n");
+        write("main.cpp", "#include \"one.h\"\nOne " + unique + ";\n");
+        ASSERT_TRUE(succeeds("'" + sourceDir() + "/tools/compile' c++ -x c++-header -o all.h.gch -c all.h"));
+        EXPECT_TRUE(succeeds(compile + "main.cpp -include all.h")) << name;
+    }
+}
+
 }  // namespace
