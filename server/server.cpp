@@ -107,7 +107,7 @@ struct Server::Impl {
     void injectFaults(std::string& body, httplib::Response& response);
 };
 
-// Turns on the injected faults for the current request if they are meant for it (`isAffected`) and not used up.
+// Activates the injected faults for the current request, if `isAffected` is true and faults are left.
 void Server::Impl::activateFaults(bool isAffected) {
     areFaultsActive = isAffected && faults.times != 0;
     if (areFaultsActive && faults.times > 0) --faults.times;

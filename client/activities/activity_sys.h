@@ -25,8 +25,7 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     bool CheckAutoShowExtraGemView();
     bool CheckAutoShowLimitedCharge();
     bool CheckAutoShowRemainCharge();
-    // Whether each window may still open automatically. That happens at most once a run, and not after the player has
-    // opened it.
+    // Whether each window may still open automatically. It may not if it has been open since the login.
     bool isFirstViewShow = true, isLimitShow = true, isExtraViewShow = true, isRemainShow = true;
     // Whether the player allows these windows to open automatically. Stored on the device.
     bool showFirstView = true, showExtraGemView = true;

@@ -34,7 +34,7 @@ inline constexpr bool isGameEvent<GameEvent<Args...>> = true;
 //
 //     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, true);
 //
-// Scripts and the native side raise events by their texts. All listeners of one text must take the same arguments, or
+// Scripts and the SDK raise events by their names. All listeners of an event must take the same arguments, or
 // std::invalid_argument is thrown. If a listener throws, the remaining ones don't run, and the code that raised the
 // event gets the exception. Listeners of scripts run last.
 class EventCtrl : public Singleton<EventCtrl> {
@@ -106,8 +106,8 @@ class EventCtrl : public Singleton<EventCtrl> {
     // Adds a script function as a listener. It receives all arguments of the event.
     void AddScriptListener(const std::string& key, const engine::ScriptValue& function);
     void RemoveScriptListener(std::string_view key, const engine::ScriptValue& function);
-    // Raises an event for a script. `event` is the event's text, or a command whose reply is simulated. Throws
-    // std::exception if the listeners take other values.
+    // Raises an event for a script. `event` is the event's name, or the command of a reply to simulate. Throws
+    // std::exception if the listeners take arguments of other types.
     void TriggerByScript(const engine::ScriptValue& event, std::span<const engine::ScriptValue> values);
 
     // Adds or removes a listener for a reply. The method's parameter decides for which one.

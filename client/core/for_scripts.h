@@ -16,7 +16,7 @@ struct engine::ScriptConverter<DataPath> {
     static DataPath* read(lua_State* state, int index, ScriptTemporaries& keep);
 };
 
-// A number, text, flag or nil, for a text pattern or the log.
+// Converts a number, text, bool or nil of a script to an argument for engine::format().
 template <>
 struct engine::ScriptConverter<engine::FormatValue> {
     static void push(lua_State* state, const FormatValue& value) { ScriptStack::pushText(state, value.toText({})); }

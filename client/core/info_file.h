@@ -81,7 +81,7 @@ void load(const std::string& name, std::span<const FieldReader> fields, void* ow
 
 }  // namespace info
 
-// Lists a class's fields, which have the same names in the file.
+// Lists the members that are read from a file in content/info/. They have the same names there.
 #define INFO_FIELDS(Type, ...)                              \
     using Info = Type;                                      \
     static std::span<const FieldReader> infoFields() {      \

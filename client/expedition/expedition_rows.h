@@ -28,7 +28,7 @@ struct ExpeditionUIExtension {
     static void ShowPrice(ExpeditionUI::UI_ExpeditionRefreshBtn& button);
     // Shows the power of the team, and what a helper adds to it.
     static void ShowPower(ExpeditionUI::UI_ExpeditionItemBar_2& bar, int needed, int team, int help);
-    // Plays the level-up effect on the sign above `place`.
+    // Plays the effect of a new expedition level, above `place`.
     static void ShowNewLevel(ui::Graph* place);
     // Returns the duration in hours, such as "3" or "2.7".
     static std::string HoursOf(const ExpeditionData& expedition);

@@ -98,7 +98,7 @@ void PvpDataProxy::ChallengeFightResult() {
         ActivitySys::inst().ShowChallengeWinView();
     else
         ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, true, false);
-    // Open the lobby below these windows. The lobby waits with its own notices until they close.
+    // Open the lobby below these windows. It shows its own notices only after they have closed.
     BattleMainSys::inst().CloseGameOver(true, false);
 
     const char* outcome = isWin ? "win" : "lose";

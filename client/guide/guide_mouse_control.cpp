@@ -55,8 +55,8 @@ void GuideMouseControl::Light(size_t pieces) {
         if (piecesprite* view = pieceAt(m_cells[m_lit])) view->Selected(true);
     for (; m_lit > pieces; --m_lit) {
         piecesprite* view = pieceAt(m_cells[m_lit - 1]);
-        // Don't deselect pieces of the player's own line. Of a line that was refused, only the first piece stays
-        // selected.
+        // Don't deselect pieces of the line that the player is drawing. Of a line that the tutorial has refused, only
+        // the first piece is still selected.
         const bool isDrawn = m_lit == 1 || engine::Device::isPointerDown();
         if (!view || (isDrawn && GamePlayController::inst().IsOnLine(view))) continue;
         view->Selected(false);

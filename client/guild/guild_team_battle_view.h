@@ -15,7 +15,7 @@
 #include "ui_packages/Guild/UI_heroitem.h"
 #include "ui_packages/Guild/UI_teamHeroItem.h"
 
-// The player's team for a camp, by colour. Its heroes are copies, as one of them is stronger at this camp.
+// The player's team for a camp, by colour. Its heroes are copies, because one of them gets a bonus only at this camp.
 using LineUp = std::map<E_HeroColor, HeroRef>;
 
 // One of the four camps: its defenders, the guild's progress, and the player's team for it.

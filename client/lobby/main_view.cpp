@@ -94,8 +94,8 @@ void MainView::AddListeners() {
     ListenForWayBack();
 }
 
-// On other tabs, the back key opens the battle tab; there, it quits the game. BattleMainSys listens for it instead of
-// this window, so that every open window gets the key first.
+// The back key quits the game on the battle tab, and opens the battle tab on all others. BattleMainSys listens for it
+// instead of this window, so that every open window gets the key first.
 void MainView::ListenForWayBack() {
     PATCHABLE(MainView::ListenForWayBack);
     m_wayBack.stop();

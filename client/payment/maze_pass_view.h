@@ -18,7 +18,7 @@ class MazePassView : public UIWindowBase<BattleMainUI::UI_MazePassView> {
     void Refresh();
     // Plays the effect of a step whose reward the player has just taken.
     void PlayVFX(int stepId);
-    // Shows the pass as bought, with its effects.
+    // Shows that the player has bought the pass, with an animation.
     void ActivatePass();
     // Pays gems to unlock the next step before its day.
     void SkipCurrentLevel();

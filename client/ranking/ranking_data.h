@@ -19,7 +19,7 @@ struct RankInfoData {
     bool isActivePassport = false, isGuard = false;
 
     static RankInfoData Of(const RankListItem& row, int position);
-    // Builds the player's row, with this place and score, from what the client knows about them.
+    // Returns the row of the player who uses this client.
     static RankInfoData Own(int place, int score);
 };
 

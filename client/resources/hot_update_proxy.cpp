@@ -65,7 +65,7 @@ void HotUpdateProxy::CheckHotUpdate() {
     DownLoadVersion();
 }
 
-// After so many seconds without data, a request for a version file or a list of bundles fails.
+// A request for a version file or a list of bundles fails after this many seconds without data.
 constexpr double requestTimeout = 3;
 
 void HotUpdateProxy::DownLoadVersion() {

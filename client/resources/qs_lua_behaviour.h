@@ -8,8 +8,8 @@
 #include "engine/scene/touchable.h"
 #include "engine/scene/world_text.h"
 
-// A component that runs a script module when its node becomes active. The module can replace start() to receive this
-// object, and finds in the lists the objects that it needs.
+// Runs a script module when its node becomes active. If the module replaces start() by a patch, its function receives
+// this object. The lists hold the objects that the module works with.
 class QSLuaBehaviour : public engine::Behaviour {
   public:
     QSLuaBehaviour() { constructed(this); }

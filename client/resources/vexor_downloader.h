@@ -49,7 +49,8 @@ class VexorDownloader : public Singleton<VexorDownloader> {
     static constexpr int MAX_RETRY = 3;
 
     void addLoadTask(DownloadItem item);
-    // Starts a run, which calls `completeCallback` at its end. A run that is going on only takes a missing callback.
+    // Downloads all added files, then calls `completeCallback`. If a download is running already, the callback is used
+    // only if that download has none.
     void downloadStart(std::function<void()> completeCallback);
     int64_t GetCurrentUWRBytes() const;
     // Ends the run without calling any callback. Don't call this from a callback.

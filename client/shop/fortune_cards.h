@@ -38,7 +38,7 @@ struct FortuneCards {
     }
 
   private:
-    // The callbacks never outlive the view, because the view owns both transitions.
+    // Flips the cards again and again. `view` stays valid in the callbacks, because it owns both transitions.
     static void turnOver(const View* view) {
         constexpr double frontSeconds = 2, backSeconds = 0.5;
         view->m_HideCard->play([view] { view->m_ShowCard->play([view] { turnOver(view); }, 1, backSeconds); }, 1,

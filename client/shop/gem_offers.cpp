@@ -21,7 +21,7 @@ static std::string gemPriceText(int gems) {
     return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
 }
 
-// Returns whether an exchange still awaits its reply. A second offer would sell the same missing amount again.
+// Returns whether an exchange awaits its reply. With a second one, the player would pay twice for the same amount.
 template <class Request>
 static bool isExchangePending() {
     return NetManager::inst().isQueued(Request::wCmd);

@@ -129,7 +129,7 @@ void ShopView::RefreshItem(Kind type) {
     PATCHABLE_AS(void(ShopView::*)(Kind), ShopView::RefreshItem, type);
     const auto tab = items.find(type);
     if (!isShowing()) return;
-    // If the offer has opened or closed, the other tabs move, so redraw all.
+    // If this tab appears or disappears, the other tabs move, so redraw all.
     if ((tab != items.end()) != isOpen(type)) return RefreshItem();
     if (tab != items.end()) tab->second->RefreshGCom();
 }

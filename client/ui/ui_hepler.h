@@ -43,7 +43,7 @@ struct UIHepler {
     // Shows a badge ("red point") with a number, or hides it if the number is less than `from`.
     static void ShowRedPoint(engine::ui::Switch<> shown, engine::ui::Component* point, int count, int from = 1);
 
-    // Returns the translation of a text of the design tables, or the text itself if there is none.
+    // Returns the translation of an English text from the tables, or the English text if there is none.
     static std::string GetString(std::string_view key);
     // Returns the text with this id in the player's language, or the digits of the id if there is none.
     static std::string GetString(int id);

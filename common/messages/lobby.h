@@ -93,7 +93,7 @@ struct GC_Chest_Open_Rspd : Reply<11205> {
     FIELDS(GC_Chest_Open_Rspd, chestIdx, chestId, chestList, itemList)
 };
 
-// Contents of a chest that the player got without a slot, such as one for an advert. The client shows how it opens.
+// Contents of a chest that opens at once, without a slot, such as the chest of a new rank. The client shows them.
 struct GC_Chest_RewardList_Rspd : Reply<11206> {
     int chestId = 0;
     std::vector<OneItem> itemList;

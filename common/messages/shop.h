@@ -231,7 +231,7 @@ struct FortuneChestPoolItem {
     FIELDS(FortuneChestPoolItem, itemId, count)
 };
 
-// A chest that is on sale once a day. The player sees the cards before buying it.
+// A chest that can be bought once a day. The player sees the cards before buying it.
 struct ShopFortuneChest {
     int opening = 0;
     int unlockRank = 0;  // rank from which the chest is on sale

@@ -159,7 +159,7 @@ struct MessageType {
 
 #define FIELDS_ONE(field) engine::FieldOf<decltype(Self::field)>::makeField(#field, offsetof(Self, field)),
 // FIELDS_EACH(a, b) expands to FIELDS_ONE(a) FIELDS_ONE(b). A macro can't call itself, so FIELDS_STEP handles one field
-// and leaves the others to the next expansion. The FIELDS_X macros cause up to 64 expansions.
+// and leaves the others to the next expansion. FIELDS_EACH causes 64 expansions, enough for 64 fields.
 #define FIELDS_AGAIN() FIELDS_STEP
 #define FIELDS_NONE
 #define FIELDS_STEP(first, ...) FIELDS_ONE(first) __VA_OPT__(FIELDS_AGAIN FIELDS_NONE()(__VA_ARGS__))

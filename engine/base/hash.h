@@ -8,7 +8,6 @@ namespace engine {
 
 std::string md5(std::string_view bytes);  // 32 lower-case hex digits
 std::string toBase64(std::string_view bytes);
-// Returns std::nullopt if the text isn't valid Base64.
 std::optional<std::string> fromBase64(std::string_view text);
 
 }  // namespace engine

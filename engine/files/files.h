@@ -33,8 +33,8 @@ class Files {
     static bool isSafeName(std::string_view name);
 };
 
-// Returns a text file of the game's content, or nothing if it is missing. The path needs no extension:
-// "Config/hero_mobile" finds tables/hero_mobile.csv.
+// Returns a text file of the game's content, or nothing if it is missing. `path` is the name that scripts use, without
+// an extension: "Config/hero_mobile" stands for tables/hero_mobile.csv.
 std::optional<std::string> loadTextAsset(const std::string& path);
 
 // Settings in one file of the player's data folder. Every change is saved at once. If the file can't be read, it is

@@ -15,8 +15,9 @@ struct ShaderVertex {
     float x, y;  // position in pixels of the target
     float u, v;  // position in pixels of the texture
     uint32_t color, flash, effect;
-    // The opacity of glyphs and plain shapes is the value in the glyph atlas * edgeScale + edgeOffset. For
-    // Canvas::outline(), edgeScale is the line's width.
+    // The glyph atlas stores distances to the glyphs' edges. A glyph's opacity is distance * edgeScale + edgeOffset.
+    // Plain shapes have edgeScale 0, so edgeOffset is their opacity. For Canvas::outline(), edgeScale is the line's
+    // width.
     float edgeScale, edgeOffset;
     uint32_t texture;  // lowest byte: 0 for the glyph atlas, n for the draw call's nth texture; next byte: glow
 
@@ -28,8 +29,8 @@ struct PixelRect {
     friend bool operator==(const PixelRect&, const PixelRect&) = default;
 };
 
-// How a draw call changes the mask level, which the stencil buffer holds for each pixel. A call affects only pixels at
-// the current level.
+// Masks can be nested. The stencil buffer counts for each pixel how many masks contain it, and a draw call affects only
+// pixels inside all current masks. This is how a draw call changes the count:
 enum class MaskStep : uint8_t {
     None,
     Raise,  // adds 1 inside the drawn shape

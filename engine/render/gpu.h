@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// The drawing context of the graphics card. The device opens and closes it.
+// The OpenGL context. engine::Device opens and closes it.
 class Gpu {
   public:
     static void onContextOpened();

@@ -96,7 +96,6 @@ struct Picture {
     bool hasBorders() const { return left > 0 || top > 0 || right > 0 || bottom > 0; }
 };
 
-// Finds pictures by their package and name.
 class Pictures {
   public:
     // Reads `<content>/atlas/<package>.atlas`, unless the package is loaded already. Returns false if the package has

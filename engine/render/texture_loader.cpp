@@ -55,7 +55,7 @@ void TextureLoader::startReading() {
     while (m_loading.size() < most) {
         const std::shared_ptr<Texture> one = nextRequest();
         if (!one) return;
-        // A texture that was preloaded and is needed now may already be read and partly uploaded.
+        // Read the file, unless its pixels are in memory already, because a preload has begun to upload them.
         if (!one->m_pixels) {
             one->m_file = std::make_shared<PictureFile>(one->m_path, one->m_source);
             m_worker.add([file = one->m_file] { file->read(); });

@@ -87,7 +87,7 @@ void Camera::draw(Canvas& canvas, int firstOrder, int lastOrder) const {
 void Camera::render(Canvas& canvas, const Affine& toTarget, int firstOrder, int lastOrder) const {
     ui::Root& root = ui::Root::inst();
     if (showsUi) return ui::Root::drawWidget(&root, canvas, toTarget * Affine::scaling(root.scale(), root.scale()));
-    // Draw only the tree that the camera belongs to. The UI draws the other trees.
+    // Draw only the tree that the camera belongs to. The other trees belong to windows, in which ui::Graph draws them.
     Node* tree = node();
     while (tree->parent()) tree = tree->parent();
     canvas.setMaterial({});

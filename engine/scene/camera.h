@@ -13,9 +13,9 @@ class Canvas;
 class Renderer;
 class RenderTexture;
 
-// Shows the node tree that it belongs to. The camera is at its node's position and looks along the node's +z axis. At a
-// distance of 24, a scene unit is 68 design units long. The screen has 1080 by 1920 design units. A taller or wider
-// screen shows more of the scene. A camera with a target texture draws into the texture, not on the screen.
+// Shows the node tree that it belongs to, seen from its node along the node's +z axis. The screen has 1080 by 1920
+// design units, and taller or wider screens show more of the scene. Objects at a distance of 24 are drawn with 68
+// design units for each scene unit. A camera with a target texture draws into the texture, not on the screen.
 class Camera : public Behaviour {
   public:
     // Returns the camera that shows the scene on the screen: the first active one without a target texture. If all

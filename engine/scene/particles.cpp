@@ -184,7 +184,7 @@ void ParticleSystem::emit(float age) {
     }
     away = {away.x * settings.extent.x, away.y * settings.extent.y};
     one.position = settings.position + away;
-    // Particles that stay behind start where the node was when they were born.
+    // The node has moved during this frame. Particles that don't follow it start where it was at their birth.
     if (settings.staysBehind && m_frameSeconds > 0)
         one.position =
             one.position + m_lastPosition * static_cast<float>(std::min((age + m_remaining) / m_frameSeconds, 1.0));

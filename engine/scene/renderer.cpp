@@ -85,11 +85,10 @@ struct RendererCollector {
 };
 
 void sortItems(std::vector<DrawItem>& items) {
-    // Among renderers with the same order, draw the most distant ones first.
     std::ranges::stable_sort(items, [](const DrawItem& a, const DrawItem& b) {
         return a.order != b.order ? a.order < b.order : a.depth > b.depth;
     });
-    // Among those at the same distance, draw the ones that are higher on the screen first.
+    // Among renderers of the same order and distance, draw the ones that are higher on the screen first.
     for (auto from = items.begin(); from != items.end();) {
         auto to = from + 1;
         while (to != items.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;

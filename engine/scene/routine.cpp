@@ -101,7 +101,7 @@ struct Scheduler {
                 continue;
             }
             bool isReady = false;
-            // If the condition of an Until throws, stop the routine, as for an exception in its own code.
+            // Stop the routine if the condition that it waits for throws an exception.
             if (!tryOrLog("routine", [&] { isReady = run->isReady(); })) run->stop();
             if (isReady && run) run->resume();
         }

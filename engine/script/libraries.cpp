@@ -108,7 +108,7 @@ static int sortItems(lua_State* lua) {
     return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
 }
 
-// Shifts items of a list by one position, from the item at `from` up to the one at `to`. `step` is 1 or -1.
+// Moves the items after `from`, up to the one at `to`, one position towards `from`. `step` is 1 or -1.
 static void shiftItems(lua_State* lua, lua_Integer from, lua_Integer to, lua_Integer step) {
     for (; from != to; from += step) {
         State::of(lua).countSteps(lua, 1);

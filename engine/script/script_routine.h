@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// The outcome of a Lua function that ran in place of a routine.
+// How runScriptRoutine() has ended.
 struct ScriptRoutineResult {
     bool isMethodDone = false;  // don't run the method: original() has run it already, or its object is destroyed
     std::string fault;

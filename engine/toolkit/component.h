@@ -53,7 +53,7 @@ class Component : public Widget {
     ScrollPane* scrollPane() const override { return m_scrollPane; }
     // Returns the area within the margins. The positions of children are relative to its top left corner.
     Rect viewArea() const override;
-    // Returns the offset of children's positions, which is the sum of margin and scrolling.
+    // Returns the origin of the children's coordinates, which the margin and scrolling move.
     Vec2 contentOffset() const;
 
     // Raised when the finger is released after moving by more than a fifth of the screen's width along x or y. Passes

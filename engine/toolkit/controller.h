@@ -11,8 +11,8 @@ namespace engine::ui {
 
 class Component;
 
-// A set of named pages, of which one is selected. Despite its name, a controller changes nothing itself: the children
-// of the component define how they look on each page. The page stays selected while the component is hidden.
+// The state of a component. The possible states are called pages and have names, such as "locked" and "open". The
+// component's children define how they look on each page. The page stays selected while the component is hidden.
 class Controller : public Object {
   public:
     Controller(Component* owner, std::string name, std::vector<std::string> pages);
@@ -21,8 +21,8 @@ class Controller : public Object {
     Component* owner() const { return m_owner; }
     int pageCount() const { return static_cast<int>(m_pages.size()); }
 
-    // A new page is applied at once, and onChanged is raised before the call returns. Unknown pages are logged and
-    // ignored.
+    // The functions that select a page update the component and raise onChanged before they return. They log and ignore
+    // unknown pages.
     int selectedIndex() const { return m_selected; }
     void setSelectedIndex(int index);
     const std::string& selectedPage() const;
@@ -47,14 +47,14 @@ class Controller : public Object {
 template <class Page = bool>
 class Switch {
   public:
-    // Whether there are exactly two pages. If these have names, `Page` is an enum based on bool.
+    // Whether there are exactly two pages. `Page` is then bool, or an enum based on bool.
     static constexpr bool isOnOff = [] {
         if constexpr (std::is_enum_v<Page>) return std::is_same_v<std::underlying_type_t<Page>, bool>;
         return std::is_same_v<Page, bool>;
     }();
 
     Switch(Controller* controller = nullptr) : m_controller(controller) {}
-    // Any controller with two pages converts to Switch<>, which doesn't know their names.
+    // A switch with two named pages converts to Switch<>, which uses a bool.
     template <class Other>
     requires(std::is_same_v<Page, bool>&& Switch<Other>::isOnOff) Switch(Switch<Other> other) : m_controller(other) {}
     operator Controller*() const { return m_controller; }

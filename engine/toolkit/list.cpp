@@ -154,7 +154,7 @@ int List::numItems() const {
     return m_virtual ? static_cast<int>(m_cells.size()) : numChildren();
 }
 
-// The rows of the layout stay until setNumItems() is called.
+// Rows that the layout file defines stay until setNumItems() is called.
 void List::setVirtual() {
     if (m_virtual) return;
     m_virtual = true;

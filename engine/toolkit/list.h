@@ -55,7 +55,7 @@ class List : public Component {
     void setNumItems(int count);
     void setVirtual();
     bool isVirtual() const { return m_virtual; }
-    // Renders all existing rows again.
+    // Calls itemRenderer again for all existing rows.
     void refreshVirtualList();
     int childIndexToItemIndex(int child) const;
     int itemIndexToChildIndex(int item) const;

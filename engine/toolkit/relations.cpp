@@ -152,7 +152,7 @@ void Widget::Relations::followTarget(Widget* follower, Widget* target) {
                 span.start += shift;
             }
         }
-        // Keep the tied edge in place.
+        // The size has changed at the widget's end. If its end or middle follows another widget, keep that in place.
         if (grown != 0 && !relations.hasRuleFor(vertical, Start)) {
             if (relations.hasRuleFor(vertical, End))
                 span.start -= grown;

@@ -208,7 +208,7 @@ int countCharacters(const std::vector<TextRun>& runs) {
 std::string escapeMarkup(std::string_view playerText) {
     std::string result;
     for (size_t at = 0; at < playerText.size(); ++at) {
-        // Remove marks in the player's text: they would turn the marks that are added below into plain characters.
+        // Skip escape marks that the player typed: they would escape the marks that are added below.
         if (playerText.substr(at).starts_with(plainMark)) {
             at += plainMark.size() - 1;
             continue;

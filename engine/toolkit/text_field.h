@@ -63,7 +63,7 @@ class TextField : public Widget {
 
   private:
     float wrapWidth() const;
-    // The height of the text, or the height above which the field scrolls if that is less.
+    // Returns the height of the text, but at most m_maxHeight. A longer text can be scrolled.
     float fittingHeight() const;
     ScrollPane* m_scrollPane = nullptr;
     float m_maxHeight = 0;

@@ -32,13 +32,13 @@ class Transition : public Object {
     // Leaves all widgets as they are, and runs no callbacks.
     void stop();
     bool playing() const;
-    // Sets the speed, even while the transition plays. No hook is skipped at any speed.
+    // Sets the speed, also of a transition that is playing. All callbacks run at any speed.
     void setTimeScale(double scale);
     double duration() const;
     double labelTime(std::string_view label) const;
 
-    // Sets the callback for a label, replacing the previous one. It runs each time the transition reaches the label,
-    // which for a tween is at its end.
+    // Sets the callback for the step with this label, replacing the previous one. It runs whenever the step begins, or
+    // if the step is a tween, whenever it ends.
     void setHook(std::string_view label, Action<> hook);
     std::vector<std::string> hookLabels() const;
     // Returns the widgets and properties that the steps change, each pair once.

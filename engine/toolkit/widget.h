@@ -174,7 +174,7 @@ class Widget : public Object {
     virtual void handleClick(TouchEvent& event) {}
     // Runs when onScreen() has changed.
     virtual void onScreenChanged(bool onScreen) {}
-    // Applies the controllers' current pages without animation. Runs once, after the component is built.
+    // Gives the widget its look for the selected pages, without animation. Runs once, after the component is built.
     void applyPages();
 
   protected:

@@ -26,7 +26,6 @@ class Window : public Component {
     // Return the size of the content in its layout, even if the content was resized to fill the screen.
     float width() const override { return m_layoutWidth; }
     float height() const override { return m_layoutHeight; }
-    // Centres the content on the screen.
     void Center();
     void center() override { Center(); }
     void BringToFront();

@@ -133,7 +133,7 @@ static void renewGiverBookAtLogin(Context& context) {
 }
 static const AtLogin renewGiverBookAtLoginHook{&renewGiverBookAtLogin};
 
-// Rarer cards give more points, so fewer of them reach the day's limit.
+// Rarer cards give more points, so a player can donate fewer of them a day.
 static int pointsPerCard(Context& context, int quality) {
     return context.tables.parameter(dailyPoints) /
            std::max(context.tables.parameter(parameterForQuality(dailyCards, quality)), 1);

@@ -84,7 +84,7 @@ using AtGuildClosed = Hook<struct GuildClosed, Context&, const std::string&>;
 void scheduleResidentChat(Context& context, const std::string& guildId, const std::string& occasion,
                           const std::string& playerId);
 
-// Adds a feature's part to the reply with the data of the player's own guild (11101).
+// Adds a feature's part to the reply with the data of the player's own guild.
 using GuildDataPart = Hook<struct GuildDataParts, Context&, GC_Guild_Data_Rspd&>;
 
 }  // namespace server

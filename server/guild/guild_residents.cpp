@@ -48,8 +48,8 @@ static int chooseChatTextRow(Context& context, GuildBook& guild, const std::stri
     return line;
 }
 
-// Chooses a resident of the guild other than `about`, if possible not the one who caused the latest event. Returns an
-// empty text if there is none.
+// Chooses a resident of the guild as the author of a message about the player `about`, who must be somebody else.
+// Avoids the one who caused the latest event. Returns an empty text if there is nobody.
 static std::string chooseChatSpeaker(Context& context, const GuildBook& guild, const std::string& about,
                                      fight::Dice& dice) {
     std::vector<std::string> speakers;
@@ -240,8 +240,8 @@ static void joinOrApplyAsResident(Context& context, const std::string& guildId, 
         addNewMember(context, guildId, resident);
 }
 
-// Lets a resident join a guild that a real player leads. The first residents join within minutes, the next ones ever
-// later, until the guild has 20 members.
+// Lets a resident join a guild that a real player leads. The first residents join within minutes, the others after
+// longer and longer pauses, until the guild has 20 members.
 static void sendResidentToGuild(Context& context, const std::string& guildId) {
     constexpr int enoughMembers = 20, maxWaiting = 3, candidates = 40, longestPause = 12 * hour;
     const GuildBook& guild = readGuildBook(context, guildId);

@@ -150,7 +150,6 @@ static void buyGuildShopItem(Context& context, const CG_Guild_ShopBuy_Rqst& requ
 }
 static const RegisterHandler<&buyGuildShopItem> buyGuildShopItemHandler;
 
-// The debug command "purse 500" gives 500 guild coins and 500 fair tokens.
 static void runPurseDebugCommand(Context& context, const std::string& name, int count, bool& isHandled) {
     if (name != "purse" || count <= 0) return;
     constexpr int fairToken = 62;

@@ -322,7 +322,7 @@ void addJoinRequest(Context& context, const std::string& guildId, const std::str
                   [&](const JoinRequest& one) { return one.isHandled == 0 && !isJoinRequestOpen(context, one); });
     const auto isWaiting = [](const JoinRequest& one) { return one.isHandled == 0; };
     const auto isRepeated = [&](const JoinRequest& one) { return isWaiting(one) && one.player == playerId; };
-    // Don't add a second request, but run the hook again, because the guild's leader may have changed.
+    // Don't add a second request, but run the hook again: a resident may lead the guild by now, and answer requests.
     if (std::ranges::any_of(requests, isRepeated)) return AtJoinRequest::run(context, guildId);
     if (std::ranges::count_if(requests, isWaiting) >= maxWaiting)
         requests.erase(std::ranges::find_if(requests, isWaiting));

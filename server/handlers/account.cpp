@@ -38,7 +38,6 @@ static void setUpNewPlayer(Context& context, Player& player) {
     context.lists.setName("cups", player.id, player.nickName);
 }
 
-// Returns the player's id.
 static std::string findOrCreatePlayer(Context& context, const std::string& loginData, int lang) {
     std::string id = context.players.idByLogin(loginData);
     if (id.empty()) {

@@ -58,7 +58,8 @@ static int progressFromRecords(Context& context, const Player& player, Goal goal
     return goal == Goal::HeroesOwned ? heroes : highest;
 }
 
-// Updates the chain of achievements with this target. Returns the first stage without a collected reward, or the last.
+// Achievements with the same target are stages of one chain. Updates the chain's progress, and returns the first stage
+// whose reward isn't collected, or the last stage.
 static AchievementItem updateCurrentStage(Context& context, const Player& player, AchieveBook& book, int target,
                                           Goal goal) {
     const auto number = [&](int achievementId, const char* column) {

@@ -130,7 +130,7 @@ static void playLine(Context& context, const CG_Fight_RoundMove_Rqst& request) {
         case fight::Refusal::None:
             break;
         case fight::Refusal::NoLine:
-            // The client accepts no input until it has loaded the board again.
+            // The client took this line for a valid one, so let it load the board again.
             context.reply<GC_Fight_RoundMove_Rspd>().errorCode = static_cast<int>(EFightError::Reload);
             return;
         default:

@@ -128,7 +128,7 @@ static bool makeSpaceForFriend(Context& context, const std::string& playerId) {
     return true;
 }
 
-// Makes the requesting player and the code's owner friends. Returns false if that isn't possible.
+// Makes the requesting player a friend of the code's owner. Returns false if that isn't possible.
 static bool befriendByCode(Context& context, const std::string& code) {
     const std::string& self = context.player->id;
     const std::string host = code.size() == 8 ? context.readBook<CodeBook>("invitation " + code).player : "";

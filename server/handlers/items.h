@@ -20,7 +20,7 @@ struct ItemBook {
     const OneItem* find(int itemId) const;
 };
 
-// The ids that stand for amounts, such as gold, and for random items in lists of items.
+// Special item ids, which stand for an amount, such as gold, or for a random item.
 enum class EItemId {
     Exp = 1,
     Coin = 2,

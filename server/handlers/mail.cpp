@@ -193,7 +193,7 @@ static void claimMailGifts(Context& context, const CG_Mail_Claimed_Rqst& request
     std::vector<OneItem> gifts;
     for (OneMail& mail : book.mails) {
         const bool hasGifts = mail.mailStatus == EMailStatus::Unclaimed;
-        // If the client names a mail, send it back even if its gifts were claimed before.
+        // If the request has a mail's id, the reply contains this mail even if its gifts were claimed before.
         if (request.mailId != mail.mailId && (request.mailId != 0 || !hasGifts)) continue;
         if (hasGifts) gifts.insert(gifts.end(), mail.itemList.begin(), mail.itemList.end());
         if (hasGifts) mail.mailStatus = EMailStatus::Claimed;

@@ -86,7 +86,7 @@ static Room* resumeFightOrCloseTraining(Context& context) {
     return nullptr;
 }
 
-// Returns when the player began to wait. If the last opponent never came, the earlier search counts too.
+// Returns the time at which the player's search began. If the last opponent never came, that is the earlier search.
 static int64_t searchStartTime(Context& context) {
     Rooms& rooms = allRooms(context);
     for (const FightSearch& one : rooms.searches)

@@ -1,5 +1,5 @@
-// Offers with their own windows: the first offer and its daily gifts, packages for a new rank, daily and weekly
-// packages, hero upgrades, and weekends with more gems in every pack.
+// Offers that the client shows in separate windows: the offer for a player's first payment and its daily gifts,
+// packages for a new rank, daily and weekly packages, hero upgrades, and weekends with more gems in every pack.
 #include <algorithm>
 #include <cstdio>
 #include <utility>

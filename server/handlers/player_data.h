@@ -17,7 +17,7 @@ void sendPlayerData(Context& context);
 // Adds a feature's data to the player's data.
 using PlayerDataPart = Hook<struct PlayerData, Context&, GC_User_Data_Rspd&>;
 
-// Add a feature's data to the reply to a login or a heartbeat, such as whether there is new mail.
+// These hooks add a feature's news, such as new mail, to the reply to a login or a heartbeat.
 using LoginPart = Hook<struct LoginParts, Context&, GC_User_Login_Rspd&>;
 using HeartbeatPart = Hook<struct HeartbeatParts, Context&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
 
@@ -62,7 +62,7 @@ int runeLimit(Context& context, const Player& player);
 // Sends the player their limit, unless it is still `before`.
 void pushRuneLimitChange(Context& context, const Player& player, int before, int reason = 0);
 
-// Returns the player's step in the tutorial. The opening fight takes all steps before `stepAfterOpeningFight`.
+// The first step of the tutorial after the opening fight.
 constexpr int stepAfterOpeningFight = 10;
 int tutorialStep(Context& context);
 

@@ -13,8 +13,9 @@ struct Reward {
     std::vector<OneItem> items;
 };
 
-// Gives a reward from a table. Chests, rune bundles and cards of random heroes are replaced by their content. Add the
-// reply before you call this, because the client must open a chest before it shows the new amount of gold:
+// Gives a reward from a table. Chests, rune bundles and cards of random heroes are replaced by their content. Call
+// context.reply() first: this function also sends the new amounts, such as gold, and the client must get the chest's
+// content before them.
 //
 //     GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
 //     reply.itemList = giveReward(context, *context.player, itemId, count).items;

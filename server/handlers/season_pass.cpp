@@ -120,7 +120,7 @@ static PassBook& passBookForThisSeason(Context& context, const std::string& play
     if (book.season >= season) return book;
     const PassBook last = book;
     book = {.season = season, .paid = std::max(last.paid - 1, 0)};
-    // The first step needs no win, so owners of the pass may have a gift even without one.
+    // The first step needs no win, so a player who has bought the pass has a gift even without a win.
     if (last.wins > 0 || last.paid > 0) mailUnclaimedStepGifts(context, playerId, last);
     return book;
 }

@@ -90,7 +90,6 @@ static void buyPiggyContents(Context& context, const CG_Shop_Buy_Rqst& request) 
 }
 static const RegisterPurchaseHandler<E_ShopBuyType::PIG_BOX> buyPiggyContentsHandler{&buyPiggyContents};
 
-// The debug command "piggy 20" adds 20 points.
 static void runPiggyCommand(Context& context, const std::string& name, int points, bool& isHandled) {
     if (name != "piggy") return;
     addPiggyPoints(context, *context.player, points);

@@ -26,7 +26,7 @@ struct SubscriptionPeriod {
     int from = 0, until = 0;  // of a subscription or month card, in Unix seconds
     FIELDS(SubscriptionPeriod, from, until)
 };
-// The player's subscription and month card, and what these have added today.
+// The player's subscription and month card, and the benefits that they have brought today.
 struct FavourBook {
     SubscriptionPeriod subscription, monthCard;
     int basketsFrom = 0;                         // Unix second from which the ready free chests are counted

@@ -212,7 +212,7 @@ static void addWinRecord(std::vector<LotteryRecord>& list, const LotteryRecord& 
     if (list.size() > maxRecords) list.pop_back();
 }
 
-// Prizes change only when the client requests the wheel, so the player wins what they saw, even after midnight.
+// Doesn't replace yesterday's prizes after midnight, because the client still shows them.
 static void spinWheel(Context& context, const CG_Activity_LotteryDraw_Rqst& request) {
     using Reply = GC_Activity_LotteryDraw_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);

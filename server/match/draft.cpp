@@ -45,7 +45,7 @@ void Room::endDraft(int64_t at) {
             {slot.choseHeroId, levelForPower(*rules, slot.choseHeroId, draftPower)});
         setup.participants[1 - chooser].heroes.push_back({left, levelForPower(*rules, left, draftPower)});
     }
-    // The same seed creates the same board again.
+    // `setup` has the same seed as before, so the new fight has the same board.
     fight = std::make_unique<fight::Fight>(rules, setup);
     // Wait until the clients have loaded this fight. Otherwise they would miss the first line of a bot.
     for (Seat& seat : seats) {

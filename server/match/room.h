@@ -139,7 +139,6 @@ struct Rooms {
 
     // Returns null if the player has no room with this key.
     Room* find(const std::string& key, const std::string& playerId);
-    // Returns the player's running fight, or null.
     Room* findRunningRoom(const std::string& playerId);
 };
 

@@ -24,7 +24,7 @@ using engine::Vec3;
 static constexpr int baseTarget = -1;
 static constexpr float secondsPerUnit = 0.025f;
 
-// The data of one cast, until its last shot has landed.
+// The state of one cast of a skill. Exists until the last shot has landed.
 struct piecesprite::Cast {
     int skillId;
     const Skill* assets;

@@ -60,7 +60,8 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
     static engine::Routine Play(RoundEvent round, engine::Routine (SkillBase::*event)(T));
     engine::Routine TestFight(int eventType);
 
-    // Converts a cell such as "3_7". Events give cells as the mover sees them.
+    // Reads a cell such as "3_7". Mirrors it in the rival's turn, because events name cells as the rival sees them
+    // then.
     static Spot GetPos(const std::string& xy);
     static std::vector<Spot> GetPosList(const std::string& cells);
     static std::string column(const std::string& xy);
