@@ -383,14 +383,14 @@ static void joinTeamBattle(Context& context, const CG_Guild_TeamBattleJoin_Rqst&
 }
 static const RegisterHandler<&joinTeamBattle> joinTeamBattleHandler;
 
-static void sendBattleHeroes(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
+static void sendBattleHeroList(Context& context, const CG_Guild_TeamBattleHeroList_Rqst&) {
     const CampBook& part = joinCurrentBattle(context, context.player->id);
     GC_Guild_TeamBattleHeroList_Rspd& reply = context.reply<GC_Guild_TeamBattleHeroList_Rspd>();
     for (const OneItem& item : context.readBook<ItemBook>(context.player->id).items)
         if (itemTypeOf(context, item.itemId) == E_ItemType::HERO)
             reply.heroList.push_back({item.itemId, part.fightsLeft(item.itemId), fightsPerHero});
 }
-static const RegisterHandler<&sendBattleHeroes> sendBattleHeroesHandler;
+static const RegisterHandler<&sendBattleHeroList> sendBattleHeroListHandler;
 
 static void sendBattlePrizes(Context& context, const CG_Guild_TeamBattleRewardList_Rqst&) {
     using Reply = GC_Guild_TeamBattleRewardList_Rspd;

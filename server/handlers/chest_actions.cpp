@@ -107,7 +107,7 @@ static const RegisterHandler<&openChestWithKeys> openChestWithKeysHandler;
 
 // An advert shortens the current unlocking by a fixed time. If no more than this time is left, an advert of the type
 // ChestOpen opens the chest at once.
-static void speedUpChestByAdvert(Context& context, EAdType type) {
+static void speedUpChestAfterAdvert(Context& context, EAdType type) {
     if (type != EAdType::ChestSpeedUp && type != EAdType::ChestOpen) return;
     ChestBook& book = context.editBook<ChestBook>();
     ChestSlot* slot = book.findUnlockingSlot(context);
@@ -128,6 +128,6 @@ static void speedUpChestByAdvert(Context& context, EAdType type) {
     reveal.chestId = chest;
     reveal.itemList = openChest(context, *context.player, chest);
 }
-static const AtAdvertWatched speedUpChestByAdvertHook{&speedUpChestByAdvert};
+static const AtAdvertWatched speedUpChestAfterAdvertHook{&speedUpChestAfterAdvert};
 
 }  // namespace server

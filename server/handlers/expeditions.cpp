@@ -219,13 +219,13 @@ static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqs
 }
 static const RegisterHandler<&replaceExpeditions> replaceExpeditionsHandler;
 
-static void replaceExpeditionsByAdvert(Context& context, EAdType type) {
+static void replaceExpeditionsAfterAdvert(Context& context, EAdType type) {
     if (type != EAdType::ExpeditionRefresh || !hasUnlockedExpeditions(context, *context.player)) return;
     ErrandBook& book = updateExpeditions(context, *context.player);
     replaceUnsentExpeditions(context, book);
     fillExpeditions(context, *context.player, book, context.reply<GC_Expedition_Refresh_Rspd>());
 }
-static const AtAdvertWatched replaceExpeditionsByAdvertHook{&replaceExpeditionsByAdvert};
+static const AtAdvertWatched replaceExpeditionsAfterAdvertHook{&replaceExpeditionsAfterAdvert};
 
 static void fillExpeditionAdvertCount(Context& context, GC_User_Data_Rspd& data) {
     data.adExpeditionRefreshCount = advertsLeft(context, context.player->id, EAdType::ExpeditionRefresh);
@@ -390,7 +390,7 @@ static std::vector<OneHero> lendableHeroes(Context& context, const std::string& 
     return heroes;
 }
 
-static void sendGuildHelpers(Context& context, const CG_Guild_HelperList_Rqst&) {
+static void sendGuildHelperList(Context& context, const CG_Guild_HelperList_Rqst&) {
     const GuildSummary guild = guildOf(context, context.player->id);
     if (guild.id.empty()) {
         context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You aren't in a guild");
@@ -413,7 +413,7 @@ static void sendGuildHelpers(Context& context, const CG_Guild_HelperList_Rqst&) 
         helper.heroList = lendableHeroes(context, id);
     }
 }
-static const RegisterHandler<&sendGuildHelpers> sendGuildHelpersHandler;
+static const RegisterHandler<&sendGuildHelperList> sendGuildHelperListHandler;
 
 // ---- Debug commands
 

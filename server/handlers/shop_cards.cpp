@@ -120,10 +120,10 @@ static void replaceCardsForGems(Context& context, const CG_Shop_CardRefresh_Rqst
 }
 static const RegisterHandler<&replaceCardsForGems> replaceCardsForGemsHandler;
 
-static void replaceCardsByAdvert(Context& context, EAdType type) {
+static void replaceCardsAfterAdvert(Context& context, EAdType type) {
     if (type == EAdType::ShopCardRefresh) replaceAndSendCardOffers(context);
 }
-static const AtAdvertWatched replaceCardsByAdvertHook{&replaceCardsByAdvert};
+static const AtAdvertWatched replaceCardsAfterAdvertHook{&replaceCardsAfterAdvert};
 
 static void fillCardAdvertCount(Context& context, GC_User_Data_Rspd& data) {
     data.adShopCardRefreshCount = advertsLeft(context, context.player->id, EAdType::ShopCardRefresh);

@@ -73,7 +73,7 @@ static void claimFreeChest(Context& context, const CG_Shop_FreeChest_Rqst& reque
 }
 static const RegisterHandler<&claimFreeChest> claimFreeChestHandler;
 
-static void refillFreeChestByAdvert(Context& context, EAdType type) {
+static void refillFreeChestAfterAdvert(Context& context, EAdType type) {
     if (type != EAdType::FreeChest) return;
     BasketBook& book = updateFreeChests(context);
     refillFreeChest(book);
@@ -81,7 +81,7 @@ static void refillFreeChestByAdvert(Context& context, EAdType type) {
     sendPlayerData(context);  // contains the number of adverts left
     sendShopCatalogue(context);
 }
-static const AtAdvertWatched refillFreeChestByAdvertHook{&refillFreeChestByAdvert};
+static const AtAdvertWatched refillFreeChestAfterAdvertHook{&refillFreeChestAfterAdvert};
 
 static void fillFreeChestAdvertCount(Context& context, GC_User_Data_Rspd& data) {
     data.adFreeChestCount = advertsLeft(context, context.player->id, EAdType::FreeChest);
