@@ -240,11 +240,11 @@ engine::Routine TaskView::Celebrate() {
     ShowSeals();
     if (!item) co_return;
     if (task->taskStatus == ETaskStatus::Rewarded && !TaskDataProx::inst().IsChestReady()) SendSeal(sign, *item);
-    const engine::Ref<ui::Graph> light = item->m_refreshVfx;
+    // The light ends by itself, so that another reward can be celebrated meanwhile, and if the page is closed.
+    ui::Graph* const light = item->m_refreshVfx;
     UIVfxDatas::Place(light, "ui_refresh_01", {});
     constexpr double once = 1.4;
-    co_await engine::Seconds(once);
-    if (light) light->setSceneObject(nullptr);
+    engine::runAfter(light, once, [light] { light->setSceneObject(nullptr); });
 }
 
 void TaskView::SendSeal(int sign, const UI_taskItem& item) {

@@ -9,6 +9,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
+#include "client/shop/shop_sys.h"
 #include "client/tasks/achieve_data_porx.h"
 #include "client/tasks/activity_task_proxy.h"
 #include "client/tasks/task_data_prox.h"
@@ -139,6 +140,22 @@ TEST_F(Tasks, ThreeFinishedOnesOpenTheChest) {
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     ASSERT_TRUE(happensSoon([&] { return game().shows(task(0, "refreshbtn")); }));
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 40) << "the price must be for eight started hours";
+}
+
+// The second reward is collected while the light on the first task's row still shines.
+TEST_F(Tasks, EachOfTwoCollectedInARowEarnsItsSeal) {
+    startGame();
+    game().runDebugCommands({"task 1", "task 2"});
+    ASSERT_NO_FATAL_FAILURE(openPage());
+    for (int place = 0; place < 2; ++place) {
+        ASSERT_TRUE(game().tap(task(place, "getbtn")));
+        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+        ShopSys::inst().HideOpenBoxView();
+        game().run(0.3);
+    }
+    game().run(3);
+    EXPECT_TRUE(game().shows("TaskView/circle"));
+    EXPECT_TRUE(game().shows("TaskView/square"));
 }
 
 // Subscribers have a fourth task, with the same sign as the first.
