@@ -362,6 +362,7 @@ void LuckyWheelView::GemRefresh() {
     m_refresh = engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
     view.m_arrowEnd->play(
         [this] {
+            mContentPane()->m_refreshVfx->setSceneObject(nullptr);
             m_IsPlayAni = false;
             DefalulfAni();
         },
