@@ -54,11 +54,14 @@ void ShopSys::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
     m_isBuying = false;
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
+    const ShopInfoData& shown = ShopProxy::inst().shopInfoData;  // the player may have opened another offer since
     switch (reply.shopType) {
         case E_ShopBuyType::GOLD:
-            return HideShopInfoView(false);
+            if (shown.shopId == reply.shopId) HideShopInfoView(false);
+            return;
         case E_ShopBuyType::CARD:
-            if (ShopInfoView* view = uiWindowManager::inst().Showing<ShopInfoView>(); view && !reply.itemList.empty())
+            if (ShopInfoView* view = uiWindowManager::inst().Showing<ShopInfoView>();
+                view && !reply.itemList.empty() && reply.itemList[0].itemId == shown.itemId)
                 view->PlayBuyCardAni(reply.itemList[0].itemId, reply.itemList[0].count);
             return;
         case E_ShopBuyType::FORTUNE:

@@ -320,6 +320,28 @@ TEST_F(Purchases, ACardOfferClosesWhenItIsBoughtOrReplaced) {
     EXPECT_EQ(player().coin, gold - card.currencyValue);
 }
 
+TEST_F(Purchases, ALateReplyLeavesTheNextOfferOpen) {
+    startGame();
+    game().runDebugCommands({"coin 2000"});
+    game().run(5);
+    const auto open = [&](int place) {
+        const ShopCardItem card =
+            ShopProxy::inst().shopDatas.cardShopData.value().cardList.at(static_cast<size_t>(place));
+        ShopSys::inst().ShowShopInfoView(0, card.itemId, E_ShopOrderType::CARD, card.count, card.currencyValue,
+                                         card.currencyType, place);
+        game().run(0.5);
+    };
+    open(0);
+    const int gold = player().coin;
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 1.5, .command = CG_Shop_Buy_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
+    game().pressBack();
+    open(1);
+    ASSERT_TRUE(happensSoon([&] { return player().coin < gold; }));
+    game().run(2);
+    EXPECT_TRUE(game().shows("ShopInfoView"));
+}
+
 TEST_F(Purchases, MissingGoldCanBeBoughtForGems) {
     startGame();
     int bought = 0;
