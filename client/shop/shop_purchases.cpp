@@ -106,6 +106,7 @@ void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
 // ---- For money
 
 void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
+    m_wantedShopId = shopId;
     CG_Pay_Order_Rqst{.shopId = shopId, .platform = EPlatform::Quell, .orderFrom = from}.Send(3);
 }
 
@@ -120,6 +121,8 @@ void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
 void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     CheckPayBalanceRqst();  // sends the request if it had to wait for this reply
     if (reply.errorCode != 0 || (reply.purchase.empty() && reply.shopId == 0)) return;
+    // If the goods were late, the player may have tapped again. Don't ask them to pay a second time.
+    if (reply.shopId == m_wantedShopId) NetManager::inst().Withdraw(CG_Pay_Order_Rqst::wCmd);
     FloatTipsController::inst().ShowTips(thanks);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (!row) return;

@@ -62,6 +62,7 @@ void ShopSys::Forget() {
     orderFrom = m_pageOrigin = E_OrderFrom::NONE;
     isTopSought = m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
     m_lastOrder.clear();
+    m_wantedShopId = 0;
 }
 
 // ---- The shop page

@@ -111,5 +111,6 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     bool m_isBuying = false;                   // a purchase awaits its reply
     bool checkPayBalanceFlag = false;
     std::string m_lastOrder;  // id of the last order that was passed to the store
+    int m_wantedShopId = 0;   // the product whose buy button was tapped last
     E_OrderFrom m_pageOrigin{};
 };

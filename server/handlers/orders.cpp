@@ -159,7 +159,7 @@ static void placeOrder(Context& context, const CG_Pay_Order_Rqst& request) {
     if (why.empty()) {
         std::vector<Payment> same = payments;
         std::erase_if(same, [&](const Payment& one) { return one.product != productId; });
-        if (deliverPaidOrders(context, same)) why = purchaseRefusalReason(context, request.shopId);
+        if (deliverPaidOrders(context, same)) why = "Your last purchase has just arrived";
     }
     if (!why.empty()) {
         pushActivities(context);

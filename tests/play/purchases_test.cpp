@@ -90,6 +90,20 @@ INSTANTIATE_TEST_SUITE_P(Payments, StorePurchase,
                                          StoreOutcome{"Doubled", Payment::ReportedTwice, true}),
                          [](const auto& info) { return std::string(info.param.name); });
 
+// The goods are late, so the player taps again. The store must not ask for a second payment.
+TEST_F(Purchases, AnImpatientBuyerPaysOnce) {
+    startGame();
+    const int before = player().gems;
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 5, .command = CG_Pay_Balance_Rqst::wCmd, .times = 1});
+    ShopSys::inst().RechargeBuy(gemPack, E_OrderFrom::NONE);
+    game().run(4);
+    ShopSys::inst().RechargeBuy(gemPack, E_OrderFrom::NONE);
+    ASSERT_TRUE(happensSoon([&] { return player().gems == before + gemsInPack; }));
+    game().run(5);
+    EXPECT_EQ(countPayments(), 1u);
+}
+
 class PaymentWithReplyFaults : public Purchases, public testing::WithParamInterface<std::tuple<int, ReplyFault>> {};
 
 TEST_P(PaymentWithReplyFaults, IsTakenAndDeliveredOnce) {

@@ -76,8 +76,9 @@ TEST_F(Orders, AnOrderIsDeliveredOnceTheStoreConfirmsThePayment) {
 // The game ended before the store confirmed the payment, or before the server's reply arrived.
 TEST_F(Orders, MissedPaymentsAreDeliveredAtTheNextLogin) {
     const int before = gems();
-    pay(order());
-    pay(order());
+    const GC_Pay_Order_Rspd first = order(), second = order();
+    pay(first);
+    pay(second);
     server.restart();
     player.logIn("one");
     confirm(player);
@@ -194,6 +195,15 @@ TEST_F(Orders, AnOfferThatIsSoldOnceCantBePaidTwice) {
     EXPECT_EQ(player.received<GC_Pay_Balance_Rspd>()->shopId, weeklyPackage);
     EXPECT_FALSE(player.received<GC_Pay_Balance_Rspd>()->itemList.empty());
     EXPECT_EQ(confirm(player).error<EPayError>(), EPayError::NotPaid) << "no payment may be left to deliver";
+}
+
+TEST_F(Orders, ASecondTapBeforeTheGoodsArriveDoesntLeadToASecondPayment) {
+    const int before = gems();
+    pay(order());
+    EXPECT_NE(order().errorCode, 0);
+    EXPECT_TRUE(player.received<GC_Pay_Balance_Rspd>()) << "the refusal must deliver the first payment";
+    EXPECT_EQ(gems(), before + 80);
+    EXPECT_EQ(order().errorCode, 0);
 }
 
 TEST_F(Orders, ANewRankOpensAPackageForTwoDays) {
