@@ -428,11 +428,19 @@ static std::string heroUpgradeRefusalReason(Context& context, const Player& play
     return isPossible ? "" : "This offer has ended";
 }
 
+static int shownHero(Context& context, const Player& player, int shopId) {
+    const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
+    return upgrade ? chosenOrBestHero(context.readBook<OfferBook>(player.id), *upgrade,
+                                      upgradableHeroes(context, player, *upgrade))
+                   : 0;
+}
+
 static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {
     const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
-    const int heroId = upgrade ? chosenOrBestHero(context.readBook<OfferBook>(player.id), *upgrade,
-                                                  upgradableHeroes(context, player, *upgrade))
-                               : 0;
+    // Until the payment arrives, the player may look at other heroes. The ordered one may even reach the level.
+    int heroId = heroOfDeliveredOrder(context, player.id);
+    if (heroId == 0 || (upgrade && heroLevel(context, player, heroId) >= context.tables.parameter(upgrade->level)))
+        heroId = shownHero(context, player, shopId);
     // All heroes may have reached the level since the order was placed. Give the package's cards instead.
     if (heroId == 0) return deliverPackage(context, player, shopId);
     if (heroLevel(context, player, heroId) == 0) giveItem(context, player, heroId, 1);
@@ -444,6 +452,6 @@ static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {
     return {.items = {{heroId, 1}}};
 }
 static const RegisterProduct<E_ShopType::HERO_FLASH_UPGRAD> heroUpgradeProduct{
-    {&heroUpgradeRefusalReason, &deliverHeroUpgrade, &itemsInPackage}};
+    {&heroUpgradeRefusalReason, &deliverHeroUpgrade, &itemsInPackage, &shownHero}};
 
 }  // namespace server

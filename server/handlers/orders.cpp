@@ -29,7 +29,8 @@ struct OrderBook {
     std::string purchase;          // the purchase token of the store
     int chestId = 0;
     std::vector<OneItem> items;  // what the player received
-    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items)
+    int hero = 0;                // the hero for whom the product was ordered
+    FIELDS(OrderBook, player, productId, shopId, amount, orderFrom, created, settled, purchase, chestId, items, hero)
 };
 
 struct Purchases {
@@ -47,7 +48,8 @@ struct PayerBook {
     int orderedAt = 0;  // Unix second of the order that was delivered last
     int toldBy = 0;     // number of the last heartbeat whose reply contained receipts
     int toldThere = 0;  // size of `told` after that reply
-    FIELDS(PayerBook, open, untold, told, bought, orderedAt, toldBy, toldThere)
+    int hero = 0;       // hero of the order that was delivered last
+    FIELDS(PayerBook, open, untold, told, bought, orderedAt, toldBy, toldThere, hero)
 };
 }  // namespace
 
@@ -103,6 +105,10 @@ static void countPurchase(Context& context, const std::string& playerId, const O
 
 int timeOfDeliveredOrder(Context& context, const std::string& playerId) {
     return context.readBook<PayerBook>(playerId).orderedAt;
+}
+
+int heroOfDeliveredOrder(Context& context, const std::string& playerId) {
+    return context.readBook<PayerBook>(playerId).hero;
 }
 
 // ---- Placing an order
@@ -175,6 +181,8 @@ static void placeOrder(Context& context, const CG_Pay_Order_Rqst& request) {
     book.amount = context.tables.number(productTable, request.shopId, "cost");
     book.orderFrom = request.orderFrom;
     book.created = context.seconds();
+    const Product* product = ProductEntry::find(shopTypeOf(context, request.shopId));
+    if (product && product->orderedHero) book.hero = product->orderedHero(context, *context.player, request.shopId);
     addOpenOrder(context.editBook<PayerBook>().open, id, payments);
 
     GC_Pay_Order_Rspd& reply = context.reply<GC_Pay_Order_Rspd>();
@@ -216,6 +224,7 @@ static void deliverOrder(Context& context, const std::string& id, const Payment&
     PayerBook& book = context.editBook<PayerBook>(payer->id);
     std::erase(book.open, id);
     book.orderedAt = order.created;
+    book.hero = order.hero;
     countPurchase(context, payer->id, order);
 
     Replies earlierReplies = std::exchange(context.replies, {});

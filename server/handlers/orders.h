@@ -29,6 +29,8 @@ struct Product {
     Reward (*deliver)(Context& context, Player& player, int shopId);
     // Returns the items that the tables must contain. If one is missing, the product isn't sold and paid orders wait.
     std::vector<OneItem> (*requiredItems)(Context& context, int shopId) = &itemsInShopRow;
+    // Returns the hero for whom the player orders the product. Null: the product isn't for a certain hero.
+    int (*orderedHero)(Context& context, const Player& player, int shopId) = nullptr;
 };
 
 // Returns how often a player has bought the product in the current period. packages.csv contains the length of periods.
@@ -38,6 +40,8 @@ bool isSoldOut(Context& context, const std::string& playerId, int shopId);
 void resetPurchases(Context& context, const std::string& playerId, int shopId);
 // Returns the Unix second at which the player ordered the product that is being delivered. For use in `deliver`.
 int timeOfDeliveredOrder(Context& context, const std::string& playerId);
+// Returns what Product::orderedHero() returned for the order that is being delivered, or 0. For use in `deliver`.
+int heroOfDeliveredOrder(Context& context, const std::string& playerId);
 
 struct ProductEntry {
     ProductEntry(E_ShopType type, Product product) : type(type), product(product), next(first) { first = this; }

@@ -174,6 +174,19 @@ TEST_F(PaidOffers, AHeroUpgradeIsForTheShownHeroEvenAfterALevelUp) {
     EXPECT_EQ(pay(order(rareHeroUpgrade)).itemList.at(0).itemId, shown);
 }
 
+TEST_F(PaidOffers, AHeroUpgradeIsForTheHeroWhoWasShownWhenItWasOrdered) {
+    player.runDebugCommand("cup 1400");
+    const auto offers = [&] { return activities().heroFlashUpgradePackageList.packageList; };
+    for (int day = 0; day < 28 && offers().empty(); ++day) server->advanceTime(oneDay);
+    const HeroFlashUpgradePackage offer = offers().at(0);
+    const GC_Pay_Order_Rspd ordered = order(offer.shopId);
+    // The payment takes a moment. Meanwhile, the player looks at another hero.
+    const int other = offer.heroList.at(1).heroId;
+    ASSERT_NE(other, offer.selectedHeroId);
+    player.ask<GC_Activity_SelectHero_Rspd>(CG_Activity_SelectHero_Rqst{.id = offer.id, .selectedHeroId = other});
+    EXPECT_EQ(pay(ordered).itemList.at(0).itemId, offer.selectedHeroId);
+}
+
 struct HeroUpgradeCase {
     const char* name;
     int shopId, level;
