@@ -34,9 +34,10 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     request.shopType = type;
     request.shopId = shopId;
     request.itemId = itemId;
-    // The request names cards only by position. The start time tells the server which set of cards the player saw.
+    // The request names cards only by position, and those of the fortune chest not at all. The start time tells the
+    // server which cards the player saw.
     const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
-    if (type == E_ShopBuyType::CARD && cards) request.lastTs = cards->startTime;
+    if ((type == E_ShopBuyType::CARD || type == E_ShopBuyType::FORTUNE) && cards) request.lastTs = cards->startTime;
     request.Send(0);
     m_isBuying = true;
 }

@@ -3,6 +3,7 @@
 #include "server/handlers/items.h"
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
+#include "server/job.h"
 
 // Each player can buy the fortune chest once a day. The shop shows its cards, which are drawn daily.
 namespace server {
@@ -76,7 +77,9 @@ static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
         return refuse("Your rank is too low for this");
     const int shownDay = context.readBook<FortuneBook>(context.player->id).day;
     FortuneBook& book = updateFortuneChest(context, chest);
-    if (shownDay != book.day) return refuse("There are new cards now");
+    // Another request may have drawn today's cards already, while the player still saw yesterday's.
+    const bool hasSeenOldCards = request.lastTs != 0 && request.lastTs / day < context.day();
+    if (shownDay != book.day || hasSeenOldCards) return refuse("There are new cards now");
     if (book.bought > 0) return refuse("This is sold out");
     const auto currency = static_cast<E_CurrencyType>(context.tables.number("shop_mobile", rows[0], "cost_type"));
     if (!takePrice(context, request, currency, priceOf(context, rows[0]))) return;

@@ -208,11 +208,15 @@ TEST_F(Shop, TheLastAdvertOfADayHidesTheAdvertsOfOtherTypes) {
 TEST_F(Shop, TheFortuneChestContainsWhatItShowsAndIsSoldOnceADay) {
     player.runDebugCommand("cup 100");
     player.runDebugCommand("gem 100");
-    const int chest = shop().fortuneChest.chestId;
+    const GC_Shop_Data_Rspd yesterday = shop();
+    const int chest = yesterday.fortuneChest.chestId;
     server.advanceTime(day);
     EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, chest).errorCode, 0) << "the player has seen yesterday's offer";
     const ShopFortuneChest offer = shop().fortuneChest;
     ASSERT_FALSE(offer.poolList.empty());
+    CG_Shop_Buy_Rqst early{.shopType = E_ShopBuyType::FORTUNE, .itemId = chest};
+    early.lastTs = yesterday.card.startTime;
+    EXPECT_NE(player.ask<GC_Shop_Buy_Rspd>(early).errorCode, 0) << "today's offer hadn't reached the player yet";
     const GC_Shop_Buy_Rspd opened = buy(E_ShopBuyType::FORTUNE, 0, offer.chestId);
     ASSERT_EQ(opened.errorCode, 0) << opened.message;
     for (const FortuneChestPoolItem& card : offer.poolList)
