@@ -40,6 +40,11 @@ static const std::optional<LotteryData>& wheelData() {
     return ActivityProxy::inst().data.lotteryData;
 }
 
+// Returns whether the prizes may be about to change. The player should get those that they see.
+static bool isReloading() {
+    return NetManager::inst().isQueued(CG_Activity_LotteryData_Rqst::wCmd);
+}
+
 void LuckyWheelView::OnInit() {
     PATCHABLE(LuckyWheelView::OnInit);
     UI_LuckyWheelView& view = *mContentPane();
@@ -199,7 +204,7 @@ void LuckyWheelView::CurrencyChanged() {
 
 void LuckyWheelView::GetOneLucky() {
     PATCHABLE(LuckyWheelView::GetOneLucky);
-    if (m_IsPlayAni || !wheelData()) return;
+    if (m_IsPlayAni || !wheelData() || isReloading()) return;
     const bool canTurn = mContentPane()->m_freeCtrl.isOn() || wheelData()->lotteryItem > 0;
     if (!canTurn && wheelData()->lotteryItemBuyOpening > 0) return ShowBuyItemView();
     m_IsPlayAni = true;
@@ -208,7 +213,7 @@ void LuckyWheelView::GetOneLucky() {
 
 void LuckyWheelView::GetTenLucky() {
     PATCHABLE(LuckyWheelView::GetTenLucky);
-    if (m_IsPlayAni || !wheelData()) return;
+    if (m_IsPlayAni || !wheelData() || isReloading()) return;
     const int missing = wheelData()->lotteryDrawCostItemCount - wheelData()->lotteryItem;
     if (missing > 0) return OfferTickets(missing);
     m_IsPlayAni = true;
@@ -350,7 +355,7 @@ void LuckyWheelView::Finish() {
 
 void LuckyWheelView::GemRefresh() {
     PATCHABLE(LuckyWheelView::GemRefresh);
-    if (m_IsPlayAni || !wheelData()) return;
+    if (m_IsPlayAni || !wheelData() || isReloading()) return;
     if (gameDataPorx::inst()._data.gems < wheelData()->refreshCostGem) return SkipShopGems();
     m_IsPlayAni = true;
     Stop();

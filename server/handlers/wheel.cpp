@@ -172,7 +172,9 @@ static void buyNewWheelPrizes(Context& context, const CG_Activity_LotteryRefresh
     using Reply = GC_Activity_LotteryRefresh_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
-    if (!context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes))) {
+    // The player still saw yesterday's prizes. Today's cost nothing.
+    const bool isNewDay = (context.readBook<WheelBook>(context.player->id).*kind->wheel).day != context.day();
+    if (!isNewDay && !context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes))) {
         context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
     }

@@ -152,6 +152,20 @@ TEST_F(Wheel, EndsAtThePrizeAtAnyFrameRate) {
     }
 }
 
+TEST_F(Wheel, GivesNoOtherPrizesThanThoseOnTheScreen) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"copper 2"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Activity_LotteryData_Rqst::wCmd, .times = 1});
+    ActivityProxy::inst().RenewLotteryData(copper);  // as at midnight, when the prizes change
+    game().run(0.3);
+    ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
+    game().run(3);
+    EXPECT_EQ(game().server().requestCount(CG_Activity_LotteryDraw_Rqst::wCmd), 0);
+    ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
+    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+}
+
 TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
     ASSERT_NO_FATAL_FAILURE(startGame({}));
     ShopSys::inst().ShopSkipToView(E_ShopOrderType::LuckyXY, E_ShopSkipFrom::NONE);
