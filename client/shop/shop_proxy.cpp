@@ -49,7 +49,9 @@ void ShopProxy::GetShopData() {
 
 void ShopProxy::RefreshCardShop() {
     PATCHABLE(ShopProxy::RefreshCardShop);
-    CG_Shop_CardRefresh_Rqst().Send(1);
+    CG_Shop_CardRefresh_Rqst request;
+    if (shopDatas.cardShopData) request.lastTs = shopDatas.cardShopData->startTime;
+    request.Send(1);
 }
 
 void ShopProxy::ShopDataRspd(const GC_Shop_Data_Rspd& reply) {

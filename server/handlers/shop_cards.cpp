@@ -114,6 +114,12 @@ static void replaceAndSendCardOffers(Context& context) {
 }
 
 static void replaceCardsForGems(Context& context, const CG_Shop_CardRefresh_Rqst& request) {
+    // If today's cards have come while the player still saw yesterday's, these are the new cards, and cost nothing.
+    const int shown = request.lastTs != 0 ? request.lastTs : context.readBook<CardStallBook>(context.player->id).name;
+    if (updateCardOffers(context).name != shown) {
+        context.reply<GC_Shop_CardRefresh_Rspd>().card = cardOffersForClient(context);
+        return;
+    }
     if (context.change(Amount::Gem, -context.tables.parameter(gemsForNewCards)))
         return replaceAndSendCardOffers(context);
     context.refuse<GC_Shop_CardRefresh_Rspd>(EServerError::TooPoor, "Not enough gems");

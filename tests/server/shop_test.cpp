@@ -160,6 +160,16 @@ TEST_F(Shop, ACardThatWasReplacedMeanwhileIsntSold) {
     EXPECT_EQ(reply.shopId, newCards.cardList.at(0).itemId);
 }
 
+TEST_F(Shop, TodaysCardsCostNothingEvenIfThePlayerWantsToReplaceYesterdays) {
+    CG_Shop_CardRefresh_Rqst request;
+    request.lastTs = shop().card.startTime;
+    server.advanceTime(day);
+    const ShopCard today = shop().card;  // on its way to the game when the player taps
+    const int gems = data().gem;
+    EXPECT_EQ(player.ask<GC_Shop_CardRefresh_Rspd>(request).card.startTime, today.startTime);
+    EXPECT_EQ(data().gem, gems);
+}
+
 TEST_F(Shop, GoldDoesntOverflow) {
     player.runDebugCommand("gem 2000000000");
     CG_Item_GemBuyCoin_Rqst request;
