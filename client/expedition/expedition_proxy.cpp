@@ -78,10 +78,13 @@ void ExpeditionProxy::ExpeditionDataRqst() {
     CG_Expedition_Data_Rqst().Send(0);
 }
 
-// At most one request a second. Otherwise the second tap of a double tap would cost gems, even if the first was free.
+// Sends the time of the list that the player sees, because the server may have renewed it. Sends at most one request a
+// second. Otherwise the second tap of a double tap would cost gems, even if the first was free.
 void ExpeditionProxy::ExpeditionRefreshRqst() {
     PATCHABLE(ExpeditionProxy::ExpeditionRefreshRqst);
-    CG_Expedition_Refresh_Rqst().Send(1);
+    CG_Expedition_Refresh_Rqst request;
+    request.lastTs = m_listTime;
+    request.Send(1);
 }
 
 void ExpeditionProxy::ExpeditionRewardRqst(int index) {

@@ -201,9 +201,16 @@ static bool hasUnsentExpedition(const ErrandBook& book) {
     return std::ranges::any_of(book.errands, &Expedition::isUnsent);
 }
 
-static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqst&) {
+static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqst& request) {
     using Reply = GC_Expedition_Refresh_Rspd;
     ErrandBook& book = updateExpeditions(context, *context.player);
+    const int shownAt = request.lastTs != 0 ? request.lastTs : book.renewedAt;
+    renewExpeditionsIfDue(context, book);
+    // New expeditions have just come, but the player hasn't seen them yet. They cost nothing.
+    if (shownAt < book.renewedAt) {
+        fillExpeditions(context, *context.player, book, context.reply<Reply>());
+        return;
+    }
     if (!hasUnsentExpedition(book)) {
         context.refuse<Reply>(EServerError::Refused, "There are no expeditions to swap");
         return;
