@@ -5,6 +5,7 @@
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/hero_base.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -147,6 +148,7 @@ static std::string findWrongView(const BoardCell& at) {
     if (!cell->heros && (view->type() != cell->colorType || isSkill(view->color()) != isSkill(cell->m_SkillType)))
         return "shows another piece";
     if (!cell->heros && view->iconTransform->localScale().x < 1) return "hides its piece";
+    if (cell->heros && view->HeroObj->node()->localScale().x != 1) return "shows the hero in another size";
     if (!view->AddHpAni->text().empty()) return "still shows " + view->AddHpAni->text();
     return "";
 }

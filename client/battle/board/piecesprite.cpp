@@ -375,6 +375,7 @@ HeroBase* piecesprite::PlaceModel(const pieceHeroData& hero) {
     model->setParent(heronode, false);
     model->setActive(true);
     model->setLocalPosition({});
+    model->setLocalScale({1, 1, 1});  // a hero who left the board while acting was enlarged
     heronode->setLocalEuler({});
     heronode->setLocalScale({1, 1, 1});
     auto* behaviour = model->findInTree<HeroBase>(true);
