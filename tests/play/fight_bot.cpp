@@ -142,6 +142,8 @@ static std::string findWrongView(const BoardCell& at) {
     const piecesprite* view = GameBoardService::inst().GetPiecespriteByPos(at.x, at.y);
     if (!cell || !view) return cell ? "has no view" : "";
     if (cell->heros && !view->GetContainsHeroObj()) return "has no figure";
+    if (cell->heros && view->iconTransform->active() && view->iconTransform->localScale().x > 0)
+        return "shows a piece behind the hero";
     if (!cell->heros && view->GetContainsHeroObj()) return "has a figure left over";
     const std::string hp = cell->heros ? std::to_string(cell->heros->hp) : "";
     if (cell->heros && view->hptext->text() != hp) return "shows " + view->hptext->text() + " for " + hp;

@@ -465,6 +465,7 @@ void piecesprite::pieceHide(float duration, bool del, bool playfx, bool rightNow
     }
     m_gone = true;
     if (playfx) PlayHideFx();
+    Tween::killAll(iconTransform);  // the picture may still be growing to its normal size
     Tween* shrink = Tween::scaleTo(iconTransform, {}, duration);
     if (del) shrink->onComplete({this, &piecesprite::OnRemove});
 }
