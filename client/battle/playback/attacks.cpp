@@ -224,7 +224,6 @@ Routine SkillBase::BaseAtkHeroEvent(Ref<piecesprite> target, int skillId, CampTy
     if (!skill || !target || !origin) co_return;
     engine::Node* shot = engine::Templates::make(skill->SkillPrefab, origin->node());
     shot->setPosition(origin->node()->position() + engine::Vec3{0, rivals ? 2.f : -2.f, 0});
-    shot->lookAt(target->targetFxPos->position());
     effects::drawOnTop(shot);
     engine::Tween::moveTo(shot, target->targetFxPos->position(), 0.8)->ease(engine::Ease::Linear);
     shot->destroyAfter(0.8);
