@@ -266,11 +266,14 @@ void piecesprite::onMoveCoplete() {
 }
 
 // Shows a text over a cell, with an optional icon above the text. It rises and disappears after a moment.
-static void showFloatingText(const Node& over, const std::string& text, engine::Color color,
+// Replaces `last`, the cell's last text.
+static void showFloatingText(const Node& over, Ref<Node>& last, const std::string& text, engine::Color color,
                              const PictureRef& icon = {}, float higher = 0) {
     constexpr double seconds = 1.3;
     const float towardsMiddle = icon ? 0.12f : 0;  // a share of the distance; keeps long names on the screen
+    if (last) last->destroy();
     Node* floating = Node::create("words", over.parent());
+    last = floating;
     const Vec3 at = over.localPosition();
     floating->setLocalPosition({at.x * (1 - towardsMiddle), at.y + 1.1f + higher, at.z - 0.3f});
     auto* label = floating->addBehaviour<engine::WorldText>(icon ? 84.f : 66.f);
@@ -293,7 +296,7 @@ void piecesprite::Announce(int skillId) {
     const SkillConfig* skill = SkillInfoConfigManager::Instance().GetConfig(skillId);
     if (!skill) return;
     const auto icon = engine::Pictures::find("SkillPieces", skill->icon);
-    showFloatingText(*node(), UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
+    showFloatingText(*node(), m_words, UIHepler::GetString(skill->name), engine::Color::rgb(0x6744ab), icon);
 }
 
 void piecesprite::NameBuff(int id) {
@@ -309,7 +312,7 @@ void piecesprite::NameBuff(int id) {
     if (word == textsByEffect.end()) return;
     // Raise the text in every second column, so that it doesn't overlap the same text over the neighbour.
     const float higher = point_x % 2 == 0 ? 0 : 0.75f;
-    showFloatingText(*node(), word->second(buff->effect_value),
+    showFloatingText(*node(), m_words, word->second(buff->effect_value),
                      engine::Color::rgb(buff->type == good ? 0x2c7a24 : 0x6744ab), {}, higher);
 }
 
@@ -332,7 +335,7 @@ void piecesprite::ChangeSides() {
         hero->setLocalPosition({0, heroStandsAt + high * 4 * progress * (1 - progress), 0});
     })->ease(engine::Ease::Linear);
 
-    showFloatingText(*node(), joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
+    showFloatingText(*node(), m_words, joins ? yoursNow : goneOver, engine::Color::rgb(joins ? 0x2a5fae : 0xb93c2b));
 }
 
 void piecesprite::StepForward() {
