@@ -15,6 +15,7 @@
 #include "client/shop/shop_sys.h"
 #include "common/messages/fight.h"
 #include "common/messages/player.h"
+#include "common/messages/ranking.h"
 
 void BattleMainProxy::OnEnter() {
     PATCHABLE(BattleMainProxy::OnEnter);
@@ -53,6 +54,8 @@ void BattleMainProxy::CatchUp() {
     if (!AccountProx::inst().haveplayerAccount()) return;
     BattleMainSys::inst().GetBattleChestInfo(0);
     CG_RuneBox_Data_Rqst().Send(0);
+    SeasonInfoRqst();
+    if (battleMainData.seasonRankingData) CG_WeekRank_Data_Rqst().Send(0);
 }
 
 // ---- Chests

@@ -8,6 +8,7 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/new_item_tip_view.h"
@@ -398,6 +399,17 @@ TEST_F(PlayTest, ChestsShowTheirUsualTimeAgainADayAfterANewRank) {
     engine::Clock::stepByHand(1);  // seconds a frame
     game.run(500);
     EXPECT_EQ(hoursToUnlock(), 8) << "to open the chest at once would cost twice the shown gems";
+}
+
+TEST_F(PlayTest, TheSeasonsGoOnWhileTheDeviceSleeps) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    const BattleMainData& lobby = BattleMainProxy::inst().battleMainData;
+    const int toNextStep = lobby.mazeData.lockRemainTime, toEndOfWeek = lobby.seasonRankingData->remainTime;
+    game.runDebugCommands({"time 3000"});  // the countdowns of the client stood still meanwhile
+    NetManager::inst().CatchUpHandler.raise();
+    EXPECT_TRUE(game.waitFor([&] { return lobby.mazeData.lockRemainTime <= toNextStep - 3000; }, 5));
+    EXPECT_TRUE(game.waitFor([&] { return lobby.seasonRankingData->remainTime <= toEndOfWeek - 3000; }, 5));
 }
 
 class ChestOverTheNetwork : public PlayTest, public testing::WithParamInterface<bool> {};
