@@ -341,6 +341,7 @@ void BattleMainProxy::UpdateTime() {
     const bool isDay = maze.lockRemainTime > 0 && --maze.lockRemainTime == 0;
     const bool isOver = maze.passport && maze.passport->seasonRemainTime > 0 && --maze.passport->seasonRemainTime == 0;
     if (isDay || isOver) SeasonInfoRqst();
-    if (battleMainData.runeBoxData && battleMainData.runeBoxData->nextRefreshTime > 0)
-        --battleMainData.runeBoxData->nextRefreshTime;
+    // The lobby shows a badge if the player can activate the new box.
+    int* const toNextBox = battleMainData.runeBoxData ? &battleMainData.runeBoxData->nextRefreshTime : nullptr;
+    if (toNextBox && *toNextBox > 0 && --*toNextBox == 0) RuneBoxDataRqst();
 }

@@ -326,6 +326,24 @@ TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
         << "the new box must be closed";
 }
 
+TEST_F(PlayTest, TheIdleLobbyAnnouncesANewRuneBox) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"runes 1000"});
+    BattleMainProxy::inst().RuneBoxActiveRqst();
+    BattleMainProxy::inst().RuneBoxOpenRqst();
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 10));
+    game.closePopups();
+    const auto hasBadge = [&] { return game.shows("BattleMainView/ExpeditionBtn/TaskRedPoint"); };
+    EXPECT_FALSE(hasBadge());
+    const int left = BattleMainProxy::inst().battleMainData.runeBoxData->nextRefreshTime;
+    game.runDebugCommands({"time " + std::to_string(left - 5)});
+    BattleMainProxy::inst().RuneBoxDataRqst();
+    game.run(2);
+    EXPECT_FALSE(hasBadge());
+    EXPECT_TRUE(game.waitFor(hasBadge, 15));
+}
+
 TEST_F(PlayTest, TheBackKeyCollectsAnOpenedChest) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
