@@ -128,6 +128,23 @@ TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
     EXPECT_TRUE(game.waitFor([&] { return !game.shows("OpenBoxView"); }, 5));
 }
 
+TEST_F(PlayTest, TwoChestsOpenAfterTwoQuickTaps) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"chest 10221", "cup 40"});
+    ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
+    game.run(4);
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.2, .command = CG_Chest_Open_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game.tap("BattleMainView/n51"));
+    game.run(0.2);
+    ASSERT_TRUE(game.tap("BattleMainView/n52"));
+    const auto isOpened = [](int position) {
+        return BattleMainProxy::inst().GetBattleChestByPosition(position)->chestId == 0;
+    };
+    EXPECT_TRUE(game.waitFor([&] { return isOpened(0) && isOpened(1); }, 5));
+}
+
 TEST_F(PlayTest, ItemsThatArriveInAFightAreShownInTheLobby) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
