@@ -202,6 +202,16 @@ void BattleMainSys::ChestRefused(const std::string& message) {
     GetBattleChestInfo(0);
 }
 
+// Closes the window of this chest. The player may have opened that of another chest in the meantime.
+static void closeChestWindow(int position) {
+    ChestInfoView* info = shownWindow<ChestInfoView>();
+    if (!info) return;
+    if (BattleMainProxy::inst().currentSelectChestPosition == position)
+        info->Hide();
+    else
+        info->SetInfo();
+}
+
 void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestInfoRspd, reply);
     RefreshBattleChest();
@@ -213,14 +223,14 @@ void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     if (shownWindow<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
     RefreshBattleChest();
-    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    closeChestWindow(BattleMainProxy::inst().battleMainData.battleChestInfo->currentUnlockPosition);
 }
 
 void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestOpenRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    closeChestWindow(reply.chestIdx);
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -228,7 +238,7 @@ void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestKeyOpenRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    closeChestWindow(reply.chestIdx);
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -236,12 +246,12 @@ void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestQueueRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    closeChestWindow(reply.chestIdx);
 }
 
 void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(BattleMainSys::AdEndRspd, reply);
-    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) uiWindowManager::inst().HideWindow<ChestInfoView>();
+    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) closeChestWindow(GameAdManager::inst().chestIndex);
 }
 
 // ---- The rune box

@@ -419,6 +419,24 @@ TEST_F(PlayTest, TheFriendsButtonShowsOnlyInvitationsFromOthers) {
     EXPECT_TRUE(game.waitFor([&] { return game.shows("RankingView"); }, 5)) << "the ranking must still open";
 }
 
+TEST_F(PlayTest, AChestsWindowStaysOpenWhenAnotherChestBeginsToUnlock) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"chest 10211", "chest 10221"});
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    game.run(1);
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Chest_Unlock_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game.tap("BattleMainView/n52"));
+    game.run(0.3);
+    ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn") && game.tap("ChestInfoView/boxClose"));
+    ASSERT_TRUE(game.tap("BattleMainView/n53"));
+    ASSERT_TRUE(game.waitFor(
+        [] { return BattleMainProxy::inst().battleMainData.battleChestInfo->currentUnlockPosition == 1; }));
+    EXPECT_TRUE(game.shows("ChestInfoView"));
+    EXPECT_FALSE(game.shows("ChestInfoView/startUlockBtn")) << "only one chest can unlock at a time";
+}
+
 TEST_F(PlayTest, ChestsShowTheirUsualTimeAgainADayAfterANewRank) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
