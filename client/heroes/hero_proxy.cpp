@@ -86,7 +86,7 @@ void heroProxy::HeroListEvent() {
 
 void heroProxy::LevelUPEvent(int heroId, int type) {
     PATCHABLE(heroProxy::LevelUPEvent, heroId, type);
-    CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.Send(0);
+    CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.SendEach(1);
 }
 
 void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem) {

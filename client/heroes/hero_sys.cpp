@@ -65,7 +65,10 @@ int HeroSys::GetCurMaxCombat() const {
 // heroProxy has handled this reply before, and stored the hero that the window shows.
 void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
-    if (reply.errorCode == 0) uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
+    if (reply.errorCode != 0) return;
+    HeroLevelUpView* shown = uiWindowManager::inst().Showing<HeroLevelUpView>();
+    if (shown && !shown->Celebrates(reply.item)) shown->Hide();
+    uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
 }
 
 void HeroSys::HeroLevelUpNum() {

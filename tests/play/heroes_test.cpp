@@ -171,6 +171,25 @@ TEST_F(Heroes, LevelUpForGemsThatArePaidOnce) {
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 1);
 }
 
+TEST_F(Heroes, LevelUpAlthoughTheLastLevelStillWaits) {
+    startGame({"cards 20002", "cards 20003", "coin 500"});
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.4, .command = CG_Hero_LevelUp_Rqst::wCmd, .times = 1});
+    for (const char* place : {"0", "1"}) {
+        ASSERT_TRUE(game().tap("HeroView/ui_box/0/topherolist/" + std::string(place)));
+        game().run(0.6);
+        ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
+        game().run(0.1);
+        if (*place == '0') {
+            ASSERT_TRUE(game().tap("HeroInfoView/closetipbtn"));
+        }
+    }
+    const int second = heroProxy::inst().HeroData.battleTeam.heroes.at(E_HeroColor::RED)->ID;
+    EXPECT_TRUE(happensSoon([&] { return level(pip) == 2 && level(second) == 2; }));
+    game().run(1);
+    EXPECT_EQ(game().text("HeroLevelUpView/Name"), heroProxy::inst().GetHeroById(second)->name);
+}
+
 TEST_F(Heroes, DoNotLevelUpWithoutCardsOrGold) {
     startGame({});
     runCommandsAndReload(
