@@ -100,7 +100,9 @@ void ShopSys::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
 
 void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    uiWindowManager::inst().HideWindow<ShopAvatarInfoView>();
+    // The player may have opened the next avatar in the meantime.
+    ShopAvatarInfoView* view = uiWindowManager::inst().Showing<ShopAvatarInfoView>();
+    if (view && (view->shownAvatar == reply.head || view->shownAvatar == reply.headFrame)) view->Hide();
     FloatTipsController::inst().ShowTips(thanks);
 }
 

@@ -11,6 +11,7 @@
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/lobby.h"
 #include "common/messages/payment.h"
 #include "engine/base/hash.h"
 #include "engine/files/preference.h"
@@ -295,6 +296,26 @@ TEST_F(Purchases, GoldCanBeBoughtAgainImmediately) {
         game().run(0.3);
     }
     EXPECT_TRUE(happensSoon([&] { return player().coin == gold + 2 * pack.count; })) << player().coin - gold;
+}
+
+TEST_F(Purchases, TheNextAvatarCanBeBoughtBeforeTheFirstIsDelivered) {
+    startGame();
+    game().runDebugCommands({"gem 5000", "coin 50000", "cup 2000"});
+    game().closePopups();
+    ASSERT_TRUE(game().tap("MainView/botomlist/0"));
+    game().run(4);
+    const std::vector<ShopHeadItem> avatars = ShopProxy::inst().shopDatas.avatarData.value().items;
+    ASSERT_GE(avatars.size(), 2u);
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_User_UnlockHead_Rqst::wCmd, .times = 1});
+    const auto owns = [&](size_t avatar) { return ItemProxy::inst().CheckHavingItem(avatars[avatar].headId); };
+    ShopSys::inst().ShowShopAvatarInfoView(avatars[0]);
+    game().run(0.3);
+    ASSERT_TRUE(game().tap("ShopAvatarInfoView/BuyBtn") && game().tap("ShopAvatarInfoView/CloseBtn"));
+    ShopSys::inst().ShowShopAvatarInfoView(avatars[1]);
+    ASSERT_TRUE(happensSoon([&] { return owns(0); }));
+    ASSERT_TRUE(game().tap("ShopAvatarInfoView/BuyBtn"));
+    EXPECT_TRUE(happensSoon([&] { return owns(1) && !game().shows("ShopAvatarInfoView"); }));
 }
 
 TEST_F(Purchases, ACardOfferClosesWhenItIsBoughtOrReplaced) {
