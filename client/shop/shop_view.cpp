@@ -19,6 +19,7 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/account.h"
 #include "common/messages/activities.h"
 #include "common/messages/lobby.h"
 #include "engine/base/log.h"
@@ -198,6 +199,7 @@ void ShopView::AddListeners() {
     m_listening.to(this, &ShopView::ShopCardRefreshRspd);
     m_listening.to(this, &ShopView::UnlockHeadRspd);
     m_listening.to(this, &ShopView::ActivityDataRspd);
+    m_listening.to(this, &ShopView::AdEndRspd);
     m_listening.to(heroProxy::inst().changed, this, &ShopView::HeroesChanged);
 }
 
@@ -270,6 +272,13 @@ void ShopView::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
 void ShopView::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
     PATCHABLE(ShopView::ActivityDataRspd, reply);
     for (const Kind type : {Kind::SUPPLY_GIHT, Kind::GEMS, Kind::VIP_PASS, Kind::Subscribe}) RefreshItem(type);
+}
+
+// Redraws the tabs with adverts, as the player may have watched today's last one.
+void ShopView::AdEndRspd(const GC_Ad_End_Rspd& reply) {
+    PATCHABLE(ShopView::AdEndRspd, reply);
+    if (reply.errorCode != 0) return;
+    for (const Kind type : {Kind::GRATIS_BOX, Kind::CARD}) RefreshItem(type);
 }
 
 void ShopView::LotteryRefresh() {

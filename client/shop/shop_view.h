@@ -10,6 +10,7 @@
 #include "ui_packages/ShopUI/UI_ShopUICom.h"
 
 struct GC_Activity_Data_Rspd;
+struct GC_Ad_End_Rspd;
 struct GC_Shop_Buy_Rspd;
 struct GC_Shop_CardRefresh_Rspd;
 struct GC_Shop_FreeChestData_Rspd;
@@ -57,6 +58,7 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply);
     void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
     void ActivityDataRspd(const GC_Activity_Data_Rspd& reply);
+    void AdEndRspd(const GC_Ad_End_Rspd& reply);
     void HeroesChanged();
     void LotteryRefresh();
 

@@ -1,4 +1,5 @@
 // The shop page: its tabs, its offers, and what a tap buys.
+#include "client/account/game_ad_manager.h"
 #include "client/account/sdk_manager.h"
 #include "client/activities/activity_proxy.h"
 #include "client/core/time_utils.h"
@@ -268,6 +269,14 @@ TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
     EXPECT_FALSE(game().shows("ShopInfoView"));
     EXPECT_TRUE(OpenBoxProxy::inst().newItems.contains(hero()));
     ASSERT_NO_FATAL_FAILURE(closeRewards());
+}
+
+TEST_F(ShopPage, OffersNewCardsForGemsAfterTheDaysLastVideoForThem) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const auto offersVideo = [] { return page()->items.at(Kind::CARD)->gcom()->child("adrefreshBtn")->shown(); };
+    ASSERT_TRUE(offersVideo());
+    GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0);
+    EXPECT_TRUE(happensSoon([&] { return !offersVideo(); }));
 }
 
 TEST_F(ShopPage, MarksASingleNewItemAsNew) {
