@@ -271,6 +271,7 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
         context.schedule(residentAnswerJob, context.seconds() + 3 + static_cast<int>(context.serverState.random() % 6),
                          self);
     context.reply<GC_Friend_FightRequest_Rspd>();
+    sendNextInvitationEvent(context, {});  // at once, so that the player sees the invitation and can't send another one
 }
 static const RegisterHandler<&inviteToFriendlyFight> inviteToFriendlyFightHandler;
 

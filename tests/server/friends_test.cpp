@@ -84,6 +84,7 @@ TEST(Friends, CanFightEachOtherWithoutWinningOrLosingCups) {
     EXPECT_EQ(ann.friends()[0].onlineTime, 0);
 
     ASSERT_EQ(ann.invite(ben.id), 0);
+    EXPECT_TRUE(ann.received<GC_Friend_FightEvent_Rspd>()) << "Ann must see the open invitation at once";
     EXPECT_EQ(ann.fetchEvent().eventType, EFriendEvent::FightInvite);
     const GC_Friend_FightEvent_Rspd invitation = ben.fetchEvent();
     EXPECT_EQ(invitation.eventType, EFriendEvent::FightBeInvite);
