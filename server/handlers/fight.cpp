@@ -170,7 +170,8 @@ static const RegisterHandler<&giveUpFight> giveUpFightHandler;
 
 static void storeEmote(Context& context, const CG_Fight_Chat_Rqst& request) {
     constexpr int emotes = 4;
-    constexpr int64_t emotePause = 3'000;
+    // Clients wait three seconds. The server allows less, because the first of two requests may take longer to arrive.
+    constexpr int64_t emotePause = 1'000;
     Room* room = findRoomAndNoteRequest(context, request.roomKey);
     const bool isValidEmote = (request.emoji >= 1 && request.emoji <= emotes) ||
                               (request.emoji >= 1000 && context.tables.hasRow("phrase_mobile", request.emoji));

@@ -655,9 +655,10 @@ TEST(Fight, AnEmojiReachesTheRivalOnce) {
         return pair.ann.ask<GC_Fight_Chat_Rspd>(request).errorCode;
     };
     EXPECT_EQ(sendEmoji(2), 0);
-    EXPECT_EQ(sendEmoji(3), refused) << "the next emoji must wait a few seconds";
-    server.advanceTime(4);
+    EXPECT_EQ(sendEmoji(3), refused) << "the next emoji must wait";
+    server.advanceTime(1.5);  // the client waits three seconds, but the first request may arrive late
     EXPECT_EQ(sendEmoji(77), refused);
+    EXPECT_EQ(sendEmoji(2), 0);
     const GC_Fight_Refresh_Rspd refresh = pair.ben.pollEvents();
     EXPECT_EQ(refresh.chatUserId, pair.ann.id);
     EXPECT_EQ(refresh.emoji, 2);
