@@ -88,6 +88,8 @@ void FriendSys::FriendFightEventRspd(const GC_Friend_FightEvent_Rspd& reply) {
     if (reply.errorCode != 0) return;
     const FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
     if (battle.opening && battle.popInvitee) ShowFriendNoticeBarView();
+    // While an invitation is open, the player can't send another one. This window would cover the buttons to answer it.
+    if (battle.opening) HideFriendlyBattleView();
     InvitationChanged();
 }
 

@@ -122,8 +122,7 @@ TEST_F(PlayTest, APlayerIsToldWhyAnInvitationFailed) {
     ASSERT_TRUE(game.tap("FriendlyBattleView/contentList/battle_1v1"));
     ASSERT_TRUE(game.waitFor([] { return invitation().opening && !invitation().owner; }, 1.5));
     EXPECT_TRUE(waitForTip(1)) << "the player must be told that the friend has sent an invitation, too";
-    game.pressBack();
-    game.run(0.5);
+    EXPECT_FALSE(game.shows("FriendlyBattleView")) << "the buttons to answer the invitation must be free";
     ASSERT_EQ(sendAsFriend(CG_Friend_FightCancel_Rqst()), 0);
     if (invitation().opening) {
         ASSERT_TRUE(game.tap("FriendView/friendBattleCom/acceptBtn"));
