@@ -34,7 +34,7 @@
 using LoginEvent = GameEventType::VantrelSDKEvent;
 
 static const TextId noNetwork = 94001, noAnswer = 94002, updateNeeded = 94003, noteTitle = 94004, updateLabel = 94005,
-                    couldNotSignIn = 500001, playsElsewhere = 500008;
+                    pleaseWait = 94006, couldNotSignIn = 500001, playsElsewhere = 500008;
 static const TextId breakTitle = 500002, enoughPlayed = 500003, confirmAge = 500004, closedAtNight = 500005,
                     quitLabel = 500006;
 
@@ -72,6 +72,7 @@ void AccountSys::OnEnter() {
     m_listening.to(LoginEvent::AddictedPrevention_Ban_Time, this, &AccountSys::AddictedPreventionBanTime);
     m_listening.to(NetManager::inst().NetworkErrorHandler, this, &AccountSys::NetworkErrorTips);
     m_listening.to(NetManager::inst().LongTimeMsgHandler, this, &AccountSys::ShowWaitView);
+    m_listening.to(NetManager::inst().MustWaitHandler, this, &AccountSys::AskToWait);
     m_listening.to(NetManager::inst().MessageHandler, this, &AccountSys::CheckErrorTips);
     m_listening.to(LoadingSys::inst().PictureClick, this, &AccountSys::LoadingPictureClick);
     m_listening.to(LoadingSys::inst().RightAgeClick, this, &AccountSys::ShowRightAgeView);
@@ -145,7 +146,7 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     HideLoginView();
     GameConfig::CurrencySign = reply.currencySymbol;
     m_userID = reply.userId;
-    uiWindowManager::inst().HideWindow("LoginServerView", false);
+    uiWindowManager::inst().CloseOutdated("LoginServerView");
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_PLAYER_LOGIN);
     if (!GameConfig::m_PolicyLogin) return;
     PolicyLoginView* consent = uiWindowManager::inst().ShowWindow<PolicyLoginView>();
@@ -216,6 +217,11 @@ void AccountSys::NetworkErrorTips() {
 void AccountSys::ShowWaitView() {
     PATCHABLE(AccountSys::ShowWaitView);
     uiWindowManager::inst().ShowWindow<NetLongTimeView>();
+}
+
+void AccountSys::AskToWait() {
+    PATCHABLE(AccountSys::AskToWait);
+    FloatTipsController::inst().ShowTips(pleaseWait);
 }
 
 void AccountSys::CheckErrorTips(const HttpMsgRspdBase& reply) {
@@ -358,11 +364,11 @@ void AccountSys::ShowProtocolView(int type) {
 
 void AccountSys::HideLoginView() {
     PATCHABLE(AccountSys::HideLoginView);
-    uiWindowManager::inst().HideWindow<LoginView>();
+    uiWindowManager::inst().CloseOutdated<LoginView>();
 }
 void AccountSys::HideRegisterView() {
     PATCHABLE(AccountSys::HideRegisterView);
-    uiWindowManager::inst().HideWindow<RegisterView>();
+    uiWindowManager::inst().CloseOutdated<RegisterView>();
 }
 void AccountSys::HideBindView() {
     PATCHABLE(AccountSys::HideBindView);

@@ -65,6 +65,7 @@ class AccountSys : public TSingletonHotfix<AccountSys>, public IGameSystem {
     void AddictedPrevention();
     void AddictedPreventionBanTime();
     void NetworkErrorTips();
+    void AskToWait();
     void CheckErrorTips(const HttpMsgRspdBase& reply);
     void FinishLogOut();
     void LogInSilently();

@@ -57,8 +57,8 @@ void GameAdManager::AddListeners() {
 
 void GameAdManager::playAdReward(EAdType type, int fight) {
     if (cooltime > 0) return ShowCoolTime();
-    // An advert is about to start. Its reward needs the data below, so ignore another one.
-    if (NetManager::inst().isQueued(CG_Ad_Start_Rqst::wCmd)) return;
+    // An advert is about to start, and its reward needs the data below.
+    if (NetManager::inst().MustWaitFor(CG_Ad_Start_Rqst::wCmd)) return;
     adType = type;
     fightId = std::to_string(fight);
     if (isAdLoaded)

@@ -5,6 +5,7 @@
 #include "client/activities/activity_model.h"
 #include "client/challenges/challenge_data.h"
 #include "client/core/system_registry.h"
+#include "client/ui/awaited_window.h"
 
 // The model of offers, gifts, lucky wheels and challenges. Its methods are defined by topic in activities/, payment/
 // and challenges/.
@@ -18,7 +19,8 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void Forget() override {
         data = {};
         challengeActivityData = {};
-        isQuickBuyLottery = m_opensWheel = m_isDrawing = false;
+        isQuickBuyLottery = m_isDrawing = false;
+        m_wheel.cancel();
     }
     void ActivityDataRqst();
 
@@ -101,8 +103,8 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& reply);
     void LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply);
     void LotteryRecordRspd(const GC_Activity_LotteryRecord_Rspd& reply);
-    bool m_opensWheel = false;  // open the window when the wheel's data arrives
-    bool m_isDrawing = false;   // the reply to a draw hasn't arrived yet
+    AwaitedWindow m_wheel;
+    bool m_isDrawing = false;  // the reply to a draw hasn't arrived yet
 
     // ---- challenges/challenge_requests.cpp
     void ListenForChallenges();

@@ -32,7 +32,7 @@ void ActivityProxy::GetWeekDailyGiftReward() {
 
 void ActivityProxy::ClaimRoadReward(int id) {
     PATCHABLE(ActivityProxy::ClaimRoadReward, id);
-    CG_Activity_GloryRoadReward_Rqst{.id = id}.SendEach(1);
+    CG_Activity_GloryRoadReward_Rqst{.id = id}.Send(0);
 }
 
 void ActivityProxy::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply) {

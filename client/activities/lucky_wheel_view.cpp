@@ -40,9 +40,9 @@ static const std::optional<LotteryData>& wheelData() {
     return ActivityProxy::inst().data.lotteryData;
 }
 
-// Returns whether the prizes may be about to change. The player should get those that they see.
+// Returns whether the prizes may be about to change. The player should get those that they see, so they have to wait.
 static bool isReloading() {
-    return NetManager::inst().isQueued(CG_Activity_LotteryData_Rqst::wCmd);
+    return NetManager::inst().MustWaitFor(CG_Activity_LotteryData_Rqst::wCmd);
 }
 
 void LuckyWheelView::OnInit() {

@@ -24,7 +24,7 @@ void ActivityProxy::ListenForWheel() {
 
 void ActivityProxy::GetLotteryData(ELotteryType type) {
     PATCHABLE(ActivityProxy::GetLotteryData, type);
-    m_opensWheel = true;
+    m_wheel.await();
     RenewLotteryData(type);
 }
 
@@ -83,7 +83,7 @@ void ActivityProxy::SetLotteryFreeCount() {
 
 void ActivityProxy::LotteryDataRspd(const GC_Activity_LotteryData_Rspd& reply) {
     PATCHABLE(ActivityProxy::LotteryDataRspd, reply);
-    const bool isWanted = std::exchange(m_opensWheel, false) || shownWheel();
+    const bool isWanted = m_wheel.mayOpen() || shownWheel();
     if (reply.errorCode != 0) {
         if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
         return;

@@ -45,5 +45,5 @@ void ActivityProxy::GlobalChallengeStartChallenge(EMatchType type) {
 
 void ActivityProxy::GlobalChallengeRewardChallenge(EMatchType type, int step) {
     PATCHABLE(ActivityProxy::GlobalChallengeRewardChallenge, type, step);
-    CG_Activity_GlobalChallengeReward_Rqst{.matchType = type, .rewardId = step}.SendEach(1);
+    CG_Activity_GlobalChallengeReward_Rqst{.matchType = type, .rewardId = step}.Send(0);
 }

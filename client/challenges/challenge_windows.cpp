@@ -7,7 +7,6 @@
 #include "client/challenges/challenge_info_views.h"
 #include "client/challenges/challenge_view.h"
 #include "client/fight_ui/give_up_view.h"
-#include "client/fight_ui/matching_battle_view.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
@@ -71,7 +70,7 @@ void ActivitySys::ShowChallengeInfoView(EChallengeType type, bool isfightover, b
     if (isfightover) this->isWin = isWin;
     // The window shows the current run, whatever `type` is.
     if (type != EChallengeType::None) uiWindowManager::inst().ShowWindow<ChallengeInfoView>();
-    uiWindowManager::inst().HideWindow<GiveUpView>();
+    uiWindowManager::inst().CloseOutdated<GiveUpView>();
 }
 
 void ActivitySys::ShowChallengeInfoView(EMatchType type, bool isfightover, bool isWin) {
@@ -81,7 +80,7 @@ void ActivitySys::ShowChallengeInfoView(EMatchType type, bool isfightover, bool 
     if (isfightover) this->isWin = isWin;
     ActivityProxy::inst().challengeActivityData.curMathchType = type;
     uiWindowManager::inst().ShowWindow<ChallengeCopyInfoView>();
-    uiWindowManager::inst().HideWindow<GiveUpView>();
+    uiWindowManager::inst().CloseOutdated<GiveUpView>();
 }
 
 void ActivitySys::ShowChallengeWinView() {
@@ -91,9 +90,9 @@ void ActivitySys::ShowChallengeWinView() {
 
 // ---- Replies, which the model has already stored
 
-// Returns whether the player is busy with a fight. A late reply must not open a window at that time.
-static bool isFightingOrSearching() {
-    return GamePlayController::isInBattle || uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>();
+// Returns whether a late reply may still open the challenge's window: not over a fight, and not over another window.
+static bool mayShowProgress() {
+    return !GamePlayController::isInBattle && !uiWindowManager::inst().HasPlayerMovedOn();
 }
 
 // Shows why a request was refused. Requests the current state, as an earlier reply may have been lost.
@@ -105,8 +104,9 @@ static void showRefusalAndReload(const std::string& refusal) {
 void ActivitySys::ActivityChallengeStartRspd(const GC_Activity_ChallengeStart_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityChallengeStartRspd, reply);
     if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
+    const bool shows = mayShowProgress();
     uiWindowManager::inst().HideWindow<ChallengeExplainView>();
-    if (!isFightingOrSearching()) ShowChallengeInfoView(EChallengeType::Common, false, false);
+    if (shows) ShowChallengeInfoView(EChallengeType::Common, false, false);
 }
 
 void ActivitySys::ActivityChallengeReward(const GC_Activity_ChallengeReward_Rspd& reply) {
@@ -119,8 +119,9 @@ void ActivitySys::ActivityChallengeReward(const GC_Activity_ChallengeReward_Rspd
 void ActivitySys::GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStart_Rspd& reply) {
     PATCHABLE(ActivitySys::GlobalChallengeStartRspd, reply);
     if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
+    const bool shows = mayShowProgress();
     uiWindowManager::inst().HideWindow<ChallengeCopyExplainView>();
-    if (!isFightingOrSearching()) ShowChallengeInfoView(reply.globalChallengeActivity.matchType, false, false);
+    if (shows) ShowChallengeInfoView(reply.globalChallengeActivity.matchType, false, false);
 }
 
 void ActivitySys::GlobalChallengeRewardRspd(const GC_Activity_GlobalChallengeReward_Rspd& reply) {

@@ -165,7 +165,7 @@ void PvpDataProxy::GiveUpFightRpsd(const GC_Fight_GiveUp_Rspd& reply) {
     Logger::info("投降成功!");
     m_StartRefreshRqst = true;
     FightRefreshRqst();
-    uiWindowManager::inst().HideWindow<GiveUpView>();
+    uiWindowManager::inst().CloseOutdated<GiveUpView>();
 }
 
 void PvpDataProxy::ChatEmoFightRpsd(const GC_Fight_Chat_Rspd& reply) {

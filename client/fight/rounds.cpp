@@ -16,6 +16,7 @@
 #include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -49,7 +50,8 @@ void PvpDataProxy::ContinueFight(const std::string& roomKey) {
 
 void PvpDataProxy::FightRefreshRqst() {
     PATCHABLE(PvpDataProxy::FightRefreshRqst);
-    if (!m_StartRefreshRqst) return;
+    // A second request would bring the same events again.
+    if (!m_StartRefreshRqst || NetManager::inst().isQueued(CG_Fight_Refresh_Rqst::wCmd)) return;
     const RoundData& round = RefreshData.roundData;
     CG_Fight_Refresh_Rqst{.roomKey = MatchResultData.roomKey,
                           .roundId = round.roundId,

@@ -93,7 +93,7 @@ void GameOverView::AddListeners() {
 
 void GameOverView::OnShown() {
     PATCHABLE(GameOverView::OnShown);
-    uiWindowManager::inst().HideWindow<GiveUpView>();
+    uiWindowManager::inst().CloseOutdated<GiveUpView>();
     GamePlayController::isInBattle = false;
     BattleMainSys::inst().CloseGameOver(true, false);
     UI_gameoverContentCom& content = *mContentPane()->m_content;

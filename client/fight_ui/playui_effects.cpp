@@ -285,8 +285,8 @@ void playui::ResultAniEnd(bool isWin) {
     PATCHABLE(playui::ResultAniEnd, isWin);
     PvpDataProxy& fight = PvpDataProxy::inst();
     uiWindowManager& windows = uiWindowManager::inst();
-    windows.HideWindow<GiveUpView>();
-    windows.HideWindow<ExitBattleView>();
+    windows.CloseOutdated<GiveUpView>();
+    windows.CloseOutdated<ExitBattleView>();
     EnemyGiveUp(false);
     if (fight.m_matchType == EMatchType::Training) {
         fight.EndGameFightRqst();

@@ -63,7 +63,7 @@ void GuildProxy::CatchUpEconomy() {
 
 void GuildProxy::DonateListRqst() {
     PATCHABLE(GuildProxy::DonateListRqst);
-    m_opensDonations = true;
+    m_donations.await();
     LookForCardRequests();
 }
 
@@ -78,7 +78,7 @@ void GuildProxy::DonateRqst(int requestId, const std::string& userId, int itemId
     danationRastCallback = callBack;
     CG_Guild_Donate_Rqst{
         .requestId = requestId, .requesterUserId = userId, .requestItemId = itemId, .donateItemCount = count}
-        .SendEach(1);
+        .Send(0);
 }
 
 void GuildProxy::DonateRequestRqst(int itemId, int count) {
@@ -88,7 +88,7 @@ void GuildProxy::DonateRequestRqst(int itemId, int count) {
 
 void GuildProxy::GetDonateRewardEvent(int donationId) {
     PATCHABLE(GuildProxy::GetDonateRewardEvent, donationId);
-    CG_Guild_DonationActivityReward_Rqst{.donationId = donationId}.SendEach(1);
+    CG_Guild_DonationActivityReward_Rqst{.donationId = donationId}.Send(0);
 }
 
 // ---- Cards: replies
@@ -108,7 +108,7 @@ int GuildProxy::SecondsToNextRequest() const {
 
 void GuildProxy::DonateListDataRspd(const GC_Guild_DonateList_Rspd& reply) {
     PATCHABLE(GuildProxy::DonateListDataRspd, reply);
-    const bool opensWindow = std::exchange(m_opensDonations, false);
+    const bool opensWindow = m_donations.mayOpen();
     if (reply.errorCode != 0) {
         if (opensWindow) tips().ShowRefusal(reply.message);
         return;
@@ -183,7 +183,7 @@ void GuildProxy::GetGuildShopListRqst() {
 
 void GuildProxy::GuildShopBuyRqst(E_GuildShopType type, int id) {
     PATCHABLE(GuildProxy::GuildShopBuyRqst, type, id);
-    CG_Guild_ShopBuy_Rqst{.shopType = type, .id = id}.SendEach(0);
+    CG_Guild_ShopBuy_Rqst{.shopType = type, .id = id}.Send(0);
 }
 
 void GuildProxy::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {

@@ -65,8 +65,6 @@ void GuildHallView::OnShown() {
 void GuildHallView::OnHide() {
     PATCHABLE(GuildHallView::OnHide);
     m_said = "";
-    GuildProxy::inst().CancelWindows();
-    GuildSys::inst().m_showSample = false;
 }
 
 void GuildHallView::RefreshUI() {
@@ -230,10 +228,10 @@ void GuildHallView::SendChat() {
     PATCHABLE(GuildHallView::SendChat);
     ui::InputField* field = mContentPane()->m_chat_input;
     GuildWindowHelpers::MaskWords(field);
-    const auto isSending = [] { return NetManager::inst().isQueued(CG_Guild_Chat_Rqst::wCmd); };
-    if (field->text().empty() || !isShowing() || isSending()) return;
+    NetManager& net = NetManager::inst();
+    if (field->text().empty() || !isShowing() || net.MustWaitFor(CG_Guild_Chat_Rqst::wCmd)) return;
     GuildProxy::inst().ChatRqst(field->text());
-    if (isSending()) m_said = field->text();
+    if (net.isQueued(CG_Guild_Chat_Rqst::wCmd)) m_said = field->text();
 }
 
 void GuildHallView::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {

@@ -10,7 +10,6 @@
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/guild/guild_window_helpers.h"
-#include "client/net/net_manager.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 
@@ -121,12 +120,6 @@ void GuildMemberInfoView::HideButtons() {
     view.m_ascensionBtn->setVisible(false);
 }
 
-// Call this before sending the request. The queue drops it if one of the same kind is waiting.
-void GuildMemberInfoView::RememberChange(int command) {
-    PATCHABLE(GuildMemberInfoView::RememberChange, command);
-    if (!NetManager::inst().isQueued(command)) m_changedID = m_useID;
-}
-
 void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
     PATCHABLE(GuildMemberInfoView::ButtonControl, player);
     UI_Guild_MemberInfoUI& view = *mContentPane();
@@ -135,8 +128,7 @@ void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
     view.m_impeachmentCon.show(player.canImpeach == 1);
     const EGuildJob own = GuildProxy::inst().OwnJob(), memberJob = player.memberJob;
     if (own <= memberJob) return;
-    const auto setJob = [this, id = player.userId, memberJob](int by) {
-        RememberChange(CG_Guild_ChangeJob_Rqst::wCmd);
+    const auto setJob = [id = player.userId, memberJob](int by) {
         GuildProxy::inst().ChangeJobRqst(id, static_cast<EGuildJob>(static_cast<int>(memberJob) + by));
     };
     const bool isHandover = memberJob == EGuildJob::VicePresident;
@@ -147,9 +139,8 @@ void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
     const bool isMember = memberJob == EGuildJob::Common;
     view.m_kickoutBtn->setVisible(isMember || own >= EGuildJob::VicePresident);
     view.m_kickoutBtn->setTitle(isMember ? removeTitle : demoteTitle);
-    view.m_kickoutBtn->onClick.set([=, this, id = player.userId] {
+    view.m_kickoutBtn->onClick.set([=, id = player.userId] {
         if (!isMember) return setJob(-1);
-        RememberChange(CG_Guild_Kick_Rqst::wCmd);
         GuildProxy::inst().KickRqst(id);
     });
 }
@@ -161,9 +152,6 @@ void GuildMemberInfoView::Impeach() {
     box.content = newLeaderQuestion;
     box.btnText = MsgBoxContent::ok;
     box.cancelBtnText = MsgBoxContent::cancel;
-    box.okBtnClick = [self = engine::Ref<GuildMemberInfoView>(this)] {
-        if (self) self->RememberChange(CG_Guild_Impeach_Rqst::wCmd);
-        GuildProxy::inst().ImpeachRqst();
-    };
+    box.okBtnClick = [] { GuildProxy::inst().ImpeachRqst(); };
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }

@@ -14,8 +14,6 @@ class GuildMemberInfoView : public UIWindowBase<Guild::UI_Guild_MemberInfoUI> {
   public:
     void SetCurMemberID(const std::string& userid);
     void SetInfo();
-    // Returns whether the last request to change a member is about the one who is shown.
-    bool ShowsChangedMember() const { return m_changedID == m_useID; }
 
   protected:
     void OnInit() override;
@@ -28,10 +26,9 @@ class GuildMemberInfoView : public UIWindowBase<Guild::UI_Guild_MemberInfoUI> {
     void ButtonControl(const GuildMemberInfo& player);
     void HideButtons();
     void Impeach();
-    void RememberChange(int command);
     void HeroRender(int index, Guild::UI_heroitem& card);
     void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
     void GuildDataRspd(const GC_Guild_Data_Rspd& reply);
 
-    std::string m_useID, m_changedID;
+    std::string m_useID;
 };

@@ -44,11 +44,11 @@ void GuildProxy::Forget() {
     CurMemberInfo = {};
     m_guildTeamBattleOpening = m_guildTeamBattleUnlock = m_guildRecruitRemainTime = 0;
     m_wantedGuild = 0;
-    m_wantedMember = m_askedMember = m_askedGuild = "";
+    m_wantedMember = "";
     m_recruitAt = 0;
     DonateList = {};
     danationRastCallback = nullptr;
-    m_opensDonations = false;
+    m_donations.cancel();
     m_askAgainAt = 0;
     baseData = {};
     mysteryShopList.clear();
@@ -59,7 +59,8 @@ void GuildProxy::Forget() {
     m_GuildTeamPersonRank = {};
     m_GuildTeamRewardData = {};
     m_GuildTeamHeroList = {};
-    m_opensTeamMap = m_opensTeamPrizes = false;
+    m_teamMap.cancel();
+    m_teamPrizes.cancel();
     m_teamMapAge = 0;
     m_tellsOfTeamFight = false;
 }
@@ -71,11 +72,9 @@ void GuildProxy::SetGuild(const GuildData& guild) {
     const bool showsOwnGuild = GuildInfo.guildId.empty() || GuildInfo.guildId == mData.guildId;
     if (guild.guildId != mData.guildId) {
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 0);
-        std::tuple kept(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember,
-                        m_askedMember);
+        std::tuple kept(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember);
         Forget();
-        std::tie(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember, m_askedMember) =
-            std::move(kept);
+        std::tie(GuildInfo, mSearchData, mRecruitData, CurMemberInfo, m_wantedGuild, m_wantedMember) = std::move(kept);
     }
     mData = guild;
     if (showsOwnGuild && m_wantedGuild == 0) GuildInfo = guild;
@@ -101,8 +100,6 @@ void GuildProxy::SearchRqst(const std::string& str, int nocheck) {
     CG_Guild_List_Rqst{.guildId = str, .noCheck = gameDataPorx::inst()._data.guildId.empty() ? nocheck : 1}.Send(0);
 }
 
-// While a request is queued, the queue drops further ones. GuildInfoRspd() therefore asks again if the player wants to
-// see another guild by then.
 void GuildProxy::GuildInfoRqst(int id) {
     PATCHABLE(GuildProxy::GuildInfoRqst, id);
     m_wantedGuild = id;
@@ -112,8 +109,6 @@ void GuildProxy::GuildInfoRqst(int id) {
 void GuildProxy::GuildMemberInfo(const std::string& userId) {
     PATCHABLE(GuildProxy::GuildMemberInfo, userId);
     m_wantedMember = userId;
-    if (NetManager::inst().isQueued(CG_User_DetailData_Rqst::wCmd)) return;
-    m_askedMember = userId;
     CG_User_DetailData_Rqst{.userId = userId}.Send(0);
 }
 
@@ -137,7 +132,6 @@ void GuildProxy::SettingRqst(const std::string& badge, const std::string& desc, 
 
 void GuildProxy::EnterRqst(const std::string& guildId, bool isShowTips) {
     PATCHABLE(GuildProxy::EnterRqst, guildId, isShowTips);
-    if (!NetManager::inst().isQueued(CG_Guild_Enter_Rqst::wCmd)) m_askedGuild = guildId;
     CG_Guild_Enter_Rqst{.guildId = guildId}.Send(0);
 }
 
@@ -173,7 +167,7 @@ void GuildProxy::ApplyListRqst() {
 
 void GuildProxy::AuditListRqst(int applyID, const std::string& userID, int agree) {
     PATCHABLE(GuildProxy::AuditListRqst, applyID, userID, agree);
-    CG_Guild_Audit_Rqst{.applyId = applyID, .userId = userID, .isAgree = agree}.SendEach(1);
+    CG_Guild_Audit_Rqst{.applyId = applyID, .userId = userID, .isAgree = agree}.Send(0);
 }
 
 void GuildProxy::SetRecruitRqst(const std::string& text) {
@@ -231,7 +225,8 @@ void GuildProxy::SearchDataRspd(const GC_Guild_List_Rspd& reply) {
 void GuildProxy::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildProxy::EnterDataRspd, reply);
     if (reply.errorCode != 0) return;
-    if (reply.guildId.empty()) RungAt.insert(m_askedGuild);
+    const auto asked = NetManager::inst().AnsweredRequest<CG_Guild_Enter_Rqst>();
+    if (reply.guildId.empty() && asked) RungAt.insert(asked->guildId);
     if (reply.guildId.empty() || reply.guildId == mData.guildId) return;
     GuildData joined;
     if (GuildInfo.guildId == reply.guildId) joined = GuildInfo;
@@ -271,11 +266,13 @@ void GuildProxy::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
 
 void GuildProxy::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildInfoRspd, reply);
-    const int wanted = std::exchange(m_wantedGuild, 0);
+    const auto asked = NetManager::inst().AnsweredRequest<CG_Guild_DetailData_Rqst>();
+    const bool isWanted =
+        asked && asked->guildId == m_wantedGuild;  // otherwise, the player has tapped another one since
+    if (isWanted) m_wantedGuild = 0;
     if (reply.errorCode != 0) return;
     if (reply.guildData.guildId == mData.guildId) mData = reply.guildData;
-    if (wanted != 0 && reply.guildData.guildId != std::to_string(wanted)) return GuildInfoRqst(wanted);
-    GuildInfo = reply.guildData;
+    if (isWanted) GuildInfo = reply.guildData;
 }
 
 void GuildProxy::AuditRspd(const GC_Guild_Audit_Rspd& reply) {
@@ -295,10 +292,11 @@ void GuildProxy::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {
 
 void GuildProxy::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildMemberInfoRspd, reply);
-    // The reply doesn't say which player it is about. If the player has tapped another one since, ask again.
-    if (m_wantedMember != m_askedMember) return GuildMemberInfo(m_wantedMember);
-    if (reply.errorCode != 0) return;
-    CurMemberInfo = {m_askedMember,    reply.nickName, reply.head,      reply.headFrame,  reply.cup,
+    // The reply doesn't say which player it is about. If the player has tapped another one since, those data are still
+    // to come.
+    const auto asked = NetManager::inst().AnsweredRequest<CG_User_DetailData_Rqst>();
+    if (reply.errorCode != 0 || !asked || asked->userId != m_wantedMember) return;
+    CurMemberInfo = {asked->userId,    reply.nickName, reply.head,      reply.headFrame,  reply.cup,
                      reply.rank,       reply.level,    reply.heroList,  reply.guildId,    reply.guildName,
                      reply.guildBadge, reply.guildCup, reply.memberJob, reply.onlineTime, reply.canImpeach};
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "client/core/system_registry.h"
+#include "client/ui/awaited_window.h"
 #include "common/messages/guild.h"
 
 struct GC_Match_Register_Rspd;
@@ -82,8 +83,6 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GetGoldEvent();
     void LevelUpGoldEvent(int useGem);
     bool IsMineFull() const;
-    // Keeps the next replies from opening the donations or the team battle's map, because the player has left the page.
-    void CancelWindows() { m_opensDonations = m_opensTeamMap = false; }
 
     // ---- The team battle
     GC_Guild_TeamBattleData_Rspd m_GuildTeamBattleData;
@@ -120,9 +119,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void UpdateRecruitTime();
     void SetGuild(const GuildData& guild);
     int m_wantedGuild = 0;
-    std::string m_wantedMember, m_askedMember;
-    std::string m_askedGuild;  // the guild that the last request to join is for
-    int64_t m_recruitAt = 0;   // when the guild can publish another text to find members, by the server's clock
+    std::string m_wantedMember;
+    int64_t m_recruitAt = 0;  // when the guild can publish another text to find members, by the server's clock
 
     // ---- guild_economy.cpp
     void ListenForEconomy();
@@ -139,8 +137,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GoldGetRspd(const GC_Base_GoldReward_Rspd& reply);
     void GoldLevelUpRspd(const GC_Base_GoldLvUp_Rspd& reply);
     std::function<void()> danationRastCallback;  // runs when the server has accepted the card given last
-    bool m_opensDonations = false;               // the next list opens its window
-    int64_t m_askAgainAt = 0;                    // when the player can ask for cards again, by the server's clock
+    AwaitedWindow m_donations;
+    int64_t m_askAgainAt = 0;  // when the player can ask for cards again, by the server's clock
 
     // ---- team_battle.cpp
     void ListenForTeamBattle();
@@ -156,7 +154,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void LookForTeamPrizes();
     void LookFromHall(const GC_Guild_Data_Rspd& reply);
     void TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before);
-    bool m_opensTeamMap = false, m_opensTeamPrizes = false;  // the next reply opens the window
-    int m_teamMapAge = 0;                                    // seconds since the last request for the battle's data
+    AwaitedWindow m_teamMap, m_teamPrizes;
+    int m_teamMapAge = 0;  // seconds since the last request for the battle's data
     bool m_tellsOfTeamFight = false;
 };

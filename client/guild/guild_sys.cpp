@@ -66,7 +66,8 @@ void GuildSys::Forget() {
     PATCHABLE(GuildSys::Forget);
     StopRefreshEventList();
     SelectBadge = "1001";
-    isExternalOpenGuildInfoView = isExternalOpenMemeberInfoView = m_showSample = m_looksOn = false;
+    isExternalOpenGuildInfoView = isExternalOpenMemeberInfoView = m_looksOn = false;
+    m_sample.cancel();
 }
 
 // ---- The tab
@@ -165,13 +166,12 @@ void GuildSys::OpenCreateGuildView() {
 void GuildSys::SetShowSample(float posy, bool isShow) {
     PATCHABLE(GuildSys::SetShowSample, posy, isShow);
     m_tempPosY = posy;
-    m_showSample = isShow;
+    if (isShow) m_sample.await();
 }
 
 void GuildSys::PopUserSampleInfoView() {
     PATCHABLE(GuildSys::PopUserSampleInfoView);
     constexpr float fromRight = 100;
-    m_showSample = false;
     UserSampleInfoView* card = uiWindowManager::inst().PopupWindow<UserSampleInfoView>();
     if (!card || !card->contentPane()) return;
     card->setSortingOrder(static_cast<int>(Layer::Detail));
@@ -234,11 +234,6 @@ void GuildSys::UserDataRspd(const GC_User_Data_Rspd& reply) {
     if (reply.errorCode == 0) RefreshHallView();
 }
 
-template <class... Windows>
-static void closeWindows() {
-    (uiWindowManager::inst().HideWindow<Windows>(), ...);
-}
-
 void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     PATCHABLE(GuildSys::GuildDataRspd, reply);
     if (reply.errorCode != 0) return;
@@ -248,13 +243,14 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
     if (hasLeft && reply.guildData.kickFlag != 0 && !GamePlayController::isInBattle)
         FloatTipsController::inst().ShowTips(removedFromGuild);
     if (hasLeft)
-        closeWindows<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView, GuildGoldLevelUpView,
-                     GuildGoldView, GuildTeamBattleView, GuildTeamFinalView, GuildTeamRankView, GuildTeamRewardView,
-                     GuildTeamTipView, GuildTeamWorkView>();
+        uiWindowManager::inst()
+            .CloseOutdated<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView,
+                           GuildGoldLevelUpView, GuildGoldView, GuildTeamBattleView, GuildTeamFinalView,
+                           GuildTeamRankView, GuildTeamRewardView, GuildTeamTipView, GuildTeamWorkView>();
     // Close the windows that the player's job in the guild doesn't allow. The job may have changed.
     const EGuildJob job = GuildProxy::inst().OwnJob();
-    if (job < EGuildJob::VicePresident) closeWindows<GuildSettingView>();
-    if (job < EGuildJob::Senior) closeWindows<GuildReviewView>();
+    if (job < EGuildJob::VicePresident) uiWindowManager::inst().CloseOutdated<GuildSettingView>();
+    if (job < EGuildJob::Senior) uiWindowManager::inst().CloseOutdated<GuildReviewView>();
     GuildChanged();
 }
 
@@ -310,16 +306,14 @@ void GuildSys::ImpeachDataRspd(const GC_Guild_Impeach_Rspd& reply) {
     ChangeJobSuc(reply, false);
 }
 
-// Reloads the guild and closes the details of the member, but not those of another one. After a refusal too, because
-// the details may be out of date.
+// Reloads the guild and closes the details of the member. After a refusal too, because they may be out of date.
 void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
     PATCHABLE(GuildSys::ChangeJobSuc, reply, showsTip);
     if (reply.errorCode != 0)
         FloatTipsController::inst().ShowRefusal(reply.message);
     else if (showsTip)
         FloatTipsController::inst().ShowTips(doneTip);
-    auto* member = uiWindowManager::inst().Showing<GuildMemberInfoView>();
-    if (member && member->ShowsChangedMember()) member->Hide();
+    uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
     GuildProxy::inst().GetGuildRqst();
 }
 
@@ -353,8 +347,9 @@ void GuildSys::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
 void GuildSys::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
     PATCHABLE(GuildSys::GuildMemberInfoRspd, reply);
     if (reply.errorCode != 0) {
-        m_showSample = false;
+        m_sample.cancel();
         return FloatTipsController::inst().ShowRefusal(reply.message);
     }
-    if (m_showSample && GuildProxy::inst().IsMemberKnown()) PopUserSampleInfoView();
+    // Otherwise, the player has tapped another member since.
+    if (GuildProxy::inst().IsMemberKnown() && m_sample.mayOpen()) PopUserSampleInfoView();
 }

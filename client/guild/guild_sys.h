@@ -3,6 +3,7 @@
 #include <string>
 
 #include "client/core/system_registry.h"
+#include "client/ui/awaited_window.h"
 #include "common/messages/guild.h"
 #include "engine/scene/routine.h"
 
@@ -20,7 +21,6 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     // ---- Membership and chat
     std::string SelectBadge = "1001";  // the badge in the form to create or change a guild
     bool isExternalOpenGuildInfoView = false, isExternalOpenMemeberInfoView = false;
-    bool m_showSample = false;  // the next player who is looked up appears on a small card
     void ShowGuildMainView();
     void OpenGuildInfo();
     void ShowGuildInfoViewByGuildId(int guildId, bool externalOpen);
@@ -82,7 +82,8 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     void ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip);
     void PopUserSampleInfoView();
     void ShowPage(bool showsAllGuilds);
-    float m_tempPosY = 0;
+    AwaitedWindow m_sample;  // the small card of a player
+    float m_tempPosY = 0;    // its place
     bool m_IsShowInvite = false;
     engine::RoutineHandle m_RefreshDis;
 

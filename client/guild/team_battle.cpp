@@ -60,7 +60,7 @@ bool GuildProxy::HasTeamPrizes() const {
 
 void GuildProxy::GetGuild_TeamBattleDataRqst() {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleDataRqst);
-    m_opensTeamMap = true;
+    m_teamMap.await();
     LookAtTeamBattle();
 }
 
@@ -77,7 +77,7 @@ void GuildProxy::GetGuild_TeamBattleJoinRqst() {
 
 void GuildProxy::GetGuild_TeamBattleRewardListRqst() {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardListRqst);
-    m_opensTeamPrizes = true;
+    m_teamPrizes.await();
     LookForTeamPrizes();
 }
 
@@ -88,7 +88,7 @@ void GuildProxy::LookForTeamPrizes() {
 
 void GuildProxy::GetGuild_TeamBattleRewardClaimedRqst(int index) {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleRewardClaimedRqst, index);
-    CG_Guild_TeamBattleRewardClaimed_Rqst{.personOrGuild = 1, .rewardIndex = index}.SendEach(1);
+    CG_Guild_TeamBattleRewardClaimed_Rqst{.personOrGuild = 1, .rewardIndex = index}.Send(0);
 }
 
 void GuildProxy::GetGuild_TeamBattleGuildRankRqst() {
@@ -110,13 +110,11 @@ void GuildProxy::GetGuild_TeamBattleHeroListRqst() {
 
 void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleDataRspd, reply);
-    const bool isWanted =
-        std::exchange(m_opensTeamMap, false) || uiWindowManager::inst().IsAlreadyShowed<GuildTeamWorkView>();
+    uiWindowManager& windows = uiWindowManager::inst();
+    const bool isWanted = m_teamMap.mayOpen() || windows.IsAlreadyShowed<GuildTeamWorkView>();
     if (reply.errorCode != 0) {
         // Close the battle's windows. They would show camps that the player can no longer attack.
-        uiWindowManager::inst().HideWindow<GuildTeamBattleView>();
-        uiWindowManager::inst().HideWindow<GuildTeamFinalView>();
-        uiWindowManager::inst().HideWindow<GuildTeamWorkView>();
+        windows.CloseOutdated<GuildTeamBattleView, GuildTeamFinalView, GuildTeamWorkView>();
         if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
         return;
     }
@@ -159,7 +157,7 @@ void GuildProxy::GuildTeamBattleJoinRspd(const GC_Guild_TeamBattleJoin_Rspd& rep
 
 void GuildProxy::GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewardList_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleRewardListDataRspd, reply);
-    const bool opensWindow = std::exchange(m_opensTeamPrizes, false);
+    const bool opensWindow = m_teamPrizes.mayOpen();
     if (reply.errorCode != 0) {
         if (opensWindow) FloatTipsController::inst().ShowRefusal(reply.message);
         return;
@@ -185,7 +183,7 @@ void GuildProxy::GuildTeamBattleGuildRankDataRspd(const GC_Guild_TeamBattleGuild
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     m_GuildTeamRankData = reply;
     GetGuild_TeamBattlePersonRankRqst();
-    GuildSys::inst().OpenTeamRankingView();
+    if (!uiWindowManager::inst().HasPlayerMovedOn()) GuildSys::inst().OpenTeamRankingView();
 }
 
 void GuildProxy::GuildTeamBattlePersonRankDataRspd(const GC_Guild_TeamBattlePersonRank_Rspd& reply) {

@@ -9,7 +9,6 @@
 class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
   public:
     HeroLevelUpView() { CloseOnEscape(); }
-    bool Celebrates(const OneItem& hero) const { return m_hero.itemId == hero.itemId && m_hero.level == hero.level; }
 
   protected:
     void OnInit() override;

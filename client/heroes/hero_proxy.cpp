@@ -86,7 +86,7 @@ void heroProxy::HeroListEvent() {
 
 void heroProxy::LevelUPEvent(int heroId, int type) {
     PATCHABLE(heroProxy::LevelUPEvent, heroId, type);
-    CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.SendEach(1);
+    CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.Send(0);
 }
 
 void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem) {
@@ -96,7 +96,7 @@ void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int useg
 
 void heroProxy::AddTeamEvent(int heroId) {
     PATCHABLE(heroProxy::AddTeamEvent, heroId);
-    CG_Hero_AddTeam_Rqst{.heroId = heroId}.SendEach(1);
+    CG_Hero_AddTeam_Rqst{.heroId = heroId}.Send(0);
 }
 
 void heroProxy::TraingEvent() {

@@ -65,9 +65,7 @@ int HeroSys::GetCurMaxCombat() const {
 // heroProxy has handled this reply before, and stored the hero that the window shows.
 void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
-    if (reply.errorCode != 0) return;
-    HeroLevelUpView* shown = uiWindowManager::inst().Showing<HeroLevelUpView>();
-    if (shown && !shown->Celebrates(reply.item)) shown->Hide();
+    if (reply.errorCode != 0 || uiWindowManager::inst().HasPlayerMovedOn()) return;
     uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
 }
 

@@ -146,12 +146,12 @@ void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply)
 
 void BattleMainProxy::OpenBattleChest(int index, bool usGem) {
     PATCHABLE(BattleMainProxy::OpenBattleChest, index, usGem);
-    CG_Chest_Open_Rqst{.chestIdx = index, .useGem = usGem ? 1 : 0}.SendEach(1);
+    CG_Chest_Open_Rqst{.chestIdx = index, .useGem = usGem ? 1 : 0}.Send(0);
 }
 
 void BattleMainProxy::ChestKeyOpenRqst(int index) {
     PATCHABLE(BattleMainProxy::ChestKeyOpenRqst, index);
-    CG_Chest_KeyOpen_Rqst{.chestIdx = index}.SendEach(1);
+    CG_Chest_KeyOpen_Rqst{.chestIdx = index}.Send(0);
 }
 
 void BattleMainProxy::BattleChestQueueRqst(int pos) {
@@ -254,7 +254,7 @@ void BattleMainProxy::SeasonUnlockRqst(int id) {
 
 void BattleMainProxy::SeasonRewardRqst(int id, int free, int vip) {
     PATCHABLE(BattleMainProxy::SeasonRewardRqst, id, free, vip);
-    CG_Season_Reward_Rqst{.id = id, .rewardFree = free, .rewardVip = vip}.SendEach(1);
+    CG_Season_Reward_Rqst{.id = id, .rewardFree = free, .rewardVip = vip}.Send(0);
 }
 
 // ---- Gains, ranks and time

@@ -190,7 +190,7 @@ void BattleMainSys::BuyHead(int headId) {
     CG_User_UnlockHead_Rqst request;
     if (row && row->is_frame == 0) request.head = headId;
     if (row && row->is_frame == 1) request.headFrame = headId;
-    request.SendEach(1);
+    request.Send(0);
 }
 
 void BattleMainSys::CodeRewardRqst(const std::string& code) {

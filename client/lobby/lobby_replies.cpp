@@ -202,14 +202,10 @@ void BattleMainSys::ChestRefused(const std::string& message) {
     GetBattleChestInfo(0);
 }
 
-// Closes the window of this chest. The player may have opened that of another chest in the meantime.
-static void closeChestWindow(int position) {
-    ChestInfoView* info = shownWindow<ChestInfoView>();
-    if (!info) return;
-    if (BattleMainProxy::inst().currentSelectChestPosition == position)
-        info->Hide();
-    else
-        info->SetInfo();
+// Closes the window of the chest. If the player has opened that of another chest since, updates it.
+static void closeChestWindow() {
+    uiWindowManager::inst().HideWindow<ChestInfoView>();
+    if (ChestInfoView* info = shownWindow<ChestInfoView>()) info->SetInfo();
 }
 
 void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
@@ -223,14 +219,14 @@ void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     if (shownWindow<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
     RefreshBattleChest();
-    closeChestWindow(BattleMainProxy::inst().battleMainData.battleChestInfo->currentUnlockPosition);
+    closeChestWindow();
 }
 
 void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestOpenRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    closeChestWindow(reply.chestIdx);
+    closeChestWindow();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -238,7 +234,7 @@ void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestKeyOpenRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    closeChestWindow(reply.chestIdx);
+    closeChestWindow();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -246,12 +242,12 @@ void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestQueueRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    closeChestWindow(reply.chestIdx);
+    closeChestWindow();
 }
 
 void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(BattleMainSys::AdEndRspd, reply);
-    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) closeChestWindow(GameAdManager::inst().chestIndex);
+    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) closeChestWindow();
 }
 
 // ---- The rune box

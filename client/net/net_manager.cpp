@@ -32,56 +32,53 @@ NetManager::NetManager()
       lastRequest(Clock::sinceStart()),
       heartbeatTime(Clock::sinceStart()) {}
 
-void HttpMsgRqstBase::Send(int sendFrequencyLimit) const {
-    NetManager::inst().SendMsg(*this, sendFrequencyLimit);
+bool HttpMsgRqstBase::Send(int sendFrequencyLimit) const {
+    return NetManager::inst().SendMsg(*this, sendFrequencyLimit);
 }
 
-void HttpMsgRqstBase::SendEach(int pause) const {
-    NetManager::inst().SendEach(*this, pause);
-}
-
-void NetManager::SendEach(const HttpMsgRqstBase& request, int pause) {
-    if (isStop) return;
-    const double now = Clock::sinceStart();
+bool NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit) {
+    const int command = request.GetCMD();
+    const Repeated rule = request.repeated();
     const std::string content = Codec::EncodeRequest(request);
-    if (pause > 0) {
-        const std::string action = content.substr(content.find(','));  // without the number of the request
-        std::erase_if(m_lastActions, [now](const auto& last) { return now > last.second; });
-        const bool waits =
-            std::ranges::any_of(sendMsgQueue, [&](const Head& queued) { return queued->content.ends_with(action); });
-        if (waits || !m_lastActions.emplace(action, now + pause).second) return;
+    const std::string action = content.substr(content.find(','));  // without the number of the request
+    // The player doesn't mean the second tap of a double tap, even if the first one has been answered in between.
+    constexpr double doubleTap = 0.3;
+    const LastRequest& last = m_lastRequests[command];
+    const bool isDoubleTap =
+        rule == Repeated::Refused && last.action == action && Clock::sinceStart() - last.time < doubleTap;
+    if (isStop || isDoubleTap) return false;
+    const bool isWaiting = rule != Repeated::Counted && std::ranges::any_of(sendMsgQueue, [&](const Head& queued) {
+                               return queued->content.ends_with(action);
+                           });
+    if (isWaiting || !Enqueue(command, content, sendFrequencyLimit)) {
+        if (rule != Repeated::Ignored) MustWaitHandler.raise();
+        return false;
     }
-    Enqueue(request.GetCMD(), content);
-    lastRequest = now;
-}
-
-void NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit) {
-    SendMsg(request.GetCMD(), Codec::EncodeRequest(request), sendFrequencyLimit);
+    m_lastRequests[command].action = action;
+    return true;
 }
 
 void NetManager::SendMsg(int command, const std::string& content, int sendFrequencyLimit) {
-    if (isStop) return;
-    const double now = Clock::sinceStart();
-    if (sendFrequencyLimit > 0) {
-        const auto next = lastRequestMsgList.find(command);
-        if (next != lastRequestMsgList.end() && now <= next->second) return;
-    }
-    if (isQueued(command)) return;
-    Enqueue(command, content);
-    if (command != heartbeatCommand) lastRequest = now;
-    if (sendFrequencyLimit >= 1) lastRequestMsgList[command] = now + sendFrequencyLimit;
+    if (!isStop && !isQueued(command)) Enqueue(command, content, sendFrequencyLimit);
 }
 
 void NetManager::SendMsg(int cmd, const std::string& content) {
-    if (!isQueued(cmd)) Enqueue(cmd, content);
+    if (!isQueued(cmd)) Enqueue(cmd, content, 0);
 }
 
-void NetManager::Enqueue(int command, std::string content) {
-    if (sendMsgQueue.size() >= maxQueueLength) ClearMsgQueue();
+bool NetManager::Enqueue(int command, const std::string& content, int sendFrequencyLimit) {
+    LastRequest& last = m_lastRequests[command];
+    const double now = Clock::sinceStart();
+    const bool isTooEarly = sendFrequencyLimit > 0 && now <= last.blockedUntil;
+    if (isTooEarly || sendMsgQueue.size() >= maxQueueLength) return false;
     const Head entry = std::make_shared<Entry>();
     entry->command = command;
-    entry->content = std::move(content);
+    entry->content = content;
+    entry->queuedAt = last.time = now;
     sendMsgQueue.push_back(entry);
+    if (sendFrequencyLimit > 0) last.blockedUntil = now + sendFrequencyLimit;
+    if (command != heartbeatCommand) lastRequest = now;
+    return true;
 }
 
 bool NetManager::isQueued(int command) const {
@@ -89,9 +86,25 @@ bool NetManager::isQueued(int command) const {
                        [command](const Head& queued) { return queued->command == command; });
 }
 
+bool NetManager::MustWaitFor(int command) {
+    if (!isQueued(command)) return false;
+    MustWaitHandler.raise();
+    return true;
+}
+
+double NetManager::RequestTime() const {
+    return m_answered ? m_answered->queuedAt : Clock::sinceStart();
+}
+
+bool NetManager::ReadAnsweredRequest(HttpMsgRqstBase& request) const {
+    if (!m_answered || m_answered->command != request.GetCMD()) return false;
+    std::string fault;
+    return Codec::DecodeRequest(JsonData::parse(m_answered->content, fault), request);
+}
+
 void NetManager::Withdraw(int command) {
     std::erase_if(sendMsgQueue, [command](const Head& queued) { return queued->command == command; });
-    lastRequestMsgList.erase(command);
+    m_lastRequests.erase(command);
 }
 
 void NetManager::CreateRequest(const HttpMsgRqstBase& request) {
@@ -208,7 +221,7 @@ void NetManager::HandleSending(const Head& head) {
         case HttpRequest::State::Done:
             if (const std::optional<JsonData> messages = ReadBody(head->www->body())) {
                 Drop(head);
-                Deliver(*messages);
+                Deliver(*messages, head);
                 if (std::exchange(isOutdated, false)) CatchUpHandler.raise();
                 return;
             }
@@ -255,7 +268,7 @@ void NetManager::GiveUp(const Head& head) {
 }
 
 void NetManager::ParseMsg(std::string_view body) {
-    if (const std::optional<JsonData> messages = ReadBody(body)) Deliver(*messages);
+    if (const std::optional<JsonData> messages = ReadBody(body)) Deliver(*messages, nullptr);
 }
 
 std::optional<JsonData> NetManager::ReadBody(std::string_view body) {
@@ -267,21 +280,24 @@ std::optional<JsonData> NetManager::ReadBody(std::string_view body) {
     return std::nullopt;
 }
 
-void NetManager::Deliver(const JsonData& messages) {
+void NetManager::Deliver(const JsonData& messages, const Head& request) {
     int command = 0;
     std::string content;
     if (!messages.isArray()) {
-        if (MsgHelper::PeekMsg(messages, command, content)) ParseEntry(command, content);
+        if (MsgHelper::PeekMsg(messages, command, content)) ParseEntry(command, content, request);
         return;
     }
     for (const JsonData& message : messages.items()) {
         if (!MsgHelper::PeekMsg(message, command, content)) return;
-        ParseEntry(command, content);
+        ParseEntry(command, content, request);
     }
 }
 
 // Handles one message. Catches exceptions of its listeners, so that the messages after it are still handled.
-void NetManager::ParseEntry(int command, const std::string& content) {
+void NetManager::ParseEntry(int command, const std::string& content, const Head& request) {
+    const bool isAnswer = request && command == request->command + 1;  // otherwise, it's a push
+    m_answered = isAnswer ? request : nullptr;
+    m_isHandlingReplies = true;
     const std::string place = "reply " + std::to_string(command);
     if (!belongsToScripts || !belongsToScripts(command))
         engine::tryOrLog(place, [&] {
@@ -293,6 +309,8 @@ void NetManager::ParseEntry(int command, const std::string& content) {
                 MessageHandler.raise(*reply);
         });
     engine::tryOrLog(place, [&] { EventCtrl::inst().TriggerEvent(command, content); });
+    m_answered = nullptr;
+    m_isHandlingReplies = false;
 }
 
 OFFER_METHOD("NetManager::SendMsg",

@@ -49,6 +49,7 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was decoded
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
+    engine::Event<> MustWaitHandler;                       // the player has repeated an action too early
     CatchUpEvent CatchUpHandler;
     // Returns whether only scripts receive the replies of a command. Null: never.
     static inline bool (*belongsToScripts)(int command) = nullptr;
@@ -57,11 +58,8 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> GuildEventHandler, FriendEventHandler, MailEventHandler;
 
     void NetUpdate();
-    // Queues a request. Ignores it if one of the same command is already queued, or was queued less than
-    // `sendFrequencyLimit` seconds ago.
-    void SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
-    // See HttpMsgRqstBase::SendEach().
-    void SendEach(const HttpMsgRqstBase& request, int pause);
+    // See HttpMsgRqstBase::Send().
+    bool SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
     // For scripts, which write the request's JSON text themselves. Ignores it only if one of the same command is
     // queued.
     void SendMsg(int cmd, const std::string& content);
@@ -74,7 +72,7 @@ class NetManager : public Singleton<NetManager> {
     // Also forgets the frequency limits. After a log-out, the data must be requested again, however recent it is.
     void ResetQueue() {
         sendMsgQueue.clear();
-        lastRequestMsgList.clear();
+        m_lastRequests.clear();
     }
     // Ends the pause that SleepHttp() or a failed request has begun, so that requests are posted again.
     void ResetQueueMsg();
@@ -89,18 +87,41 @@ class NetManager : public Singleton<NetManager> {
     void Withdraw(int command);
     size_t queueLength() const { return sendMsgQueue.size(); }
     bool isQueued(int command) const;
+    // Returns whether a request of this command waits for its reply, and asks the player to wait if so. For actions
+    // that need this reply first.
+    bool MustWaitFor(int command);
+    bool isHandlingReplies() const { return m_isHandlingReplies; }
+    // Returns when the request was sent whose reply is being handled. While no reply is being handled, and during
+    // pushes of the server, returns the present time.
+    double RequestTime() const;
+    // Returns the request whose reply is being handled, or nullopt if that is a request of another class. A listener
+    // finds here what the player had chosen, because a member may hold the player's next choice by then.
+    template <class Request>
+    std::optional<Request> AnsweredRequest() const {
+        Request request;
+        return ReadAnsweredRequest(request) ? std::optional(request) : std::nullopt;
+    }
 
   private:
-    void Enqueue(int command, std::string content);
+    // Returns false if the queue is full, or if the command was queued less than `sendFrequencyLimit` seconds ago.
+    bool Enqueue(int command, const std::string& content, int sendFrequencyLimit);
+    bool ReadAnsweredRequest(HttpMsgRqstBase& request) const;
     enum HTTPMSGSTATE { WAITSEND, SENDING, STOP, ERROR };
     struct Entry {
         int command = 0;
         std::string content;  // the encoded request
+        double queuedAt = 0;
         HTTPMSGSTATE state = WAITSEND;
         std::unique_ptr<engine::HttpRequest> www;
         double time = 0;  // when the current post began
         int sendTimes = 0;
         bool responseError = false;  // the server has replied with an error status or damaged data
+    };
+    // The last request of a command.
+    struct LastRequest {
+        std::string action;        // its content without the request's number
+        double time = -1;          // when it was queued
+        double blockedUntil = -1;  // until when the command has a frequency limit
     };
     // Shared, because listeners may clear the queue while its first request is being handled.
     using Head = std::shared_ptr<Entry>;
@@ -115,8 +136,9 @@ class NetManager : public Singleton<NetManager> {
     void NoticeLongTime();
     std::unique_ptr<engine::HttpRequest> StartPost(int command, const std::string& content) const;
     static std::optional<JsonData> ReadBody(std::string_view body);
-    void Deliver(const JsonData& messages);
-    void ParseEntry(int command, const std::string& content);
+    // `request`: the one that was answered, or null.
+    void Deliver(const JsonData& messages, const Head& request);
+    void ParseEntry(int command, const std::string& content, const Head& request);
 
     void CheckHeartbeat();
     void SendHeartbeat(const HeartbeatPlan& plan);
@@ -132,9 +154,10 @@ class NetManager : public Singleton<NetManager> {
     int64_t lastDay = 0;
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;
-    std::map<int, double> lastRequestMsgList;     // the time from which a command may be queued again
-    std::map<std::string, double> m_lastActions;  // by content: when an equal request may be queued by SendEach()
-    double lastRequest;                           // time of the last request, except heartbeats
+    std::map<int, LastRequest> m_lastRequests;  // by command
+    bool m_isHandlingReplies = false;
+    Head m_answered;     // the request whose reply is being handled, or null
+    double lastRequest;  // time of the last request, except heartbeats
     double heartbeatTime;
     int heartbeat = 0, onlineTime = 0, mailTime = 0;  // from the last heartbeat's reply; sent back with the next one
 };

@@ -31,7 +31,7 @@ void ActivityProxy::LimitedTimePackageResetRqst() {
 
 void ActivityProxy::LimitWeekPackageButRqst(int packageId) {
     PATCHABLE(ActivityProxy::LimitWeekPackageButRqst, packageId);
-    CG_Activity_GemPackageBuy_Rqst{.packageId = packageId}.SendEach(0);
+    CG_Activity_GemPackageBuy_Rqst{.packageId = packageId}.Send(0);
 }
 
 // ---- Replies

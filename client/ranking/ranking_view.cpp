@@ -135,11 +135,13 @@ void RankingView::AskForList() {
     if (Players() || Guilds()) return;
     switch (BattleMainSys::inst().rankingType) {
         case E_RankingType::CupRanking:
-            return CG_RankList_Data_Rqst().Send(pause);
+            CG_RankList_Data_Rqst().Send(pause);
+            return;
         case E_RankingType::SeasonRanking:
             return BattleMainProxy::inst().WeekRankDataRqst();
         case E_RankingType::GuildRanking:
-            return CG_Guild_RankList_Rqst().Send(pause);
+            CG_Guild_RankList_Rqst().Send(pause);
+            return;
     }
 }
 
@@ -465,10 +467,4 @@ void RankingView::ShowPlayer(const std::string& userId, const ui::Widget& place)
     PATCHABLE(RankingView::ShowPlayer, userId, place);
     GuildSys::inst().SetShowSample(place.localToRoot(engine::Vec2{}).y, true);
     GuildProxy::inst().GuildMemberInfo(userId);
-}
-
-// The details of a tapped player may still be on their way. Don't show them over another window.
-void RankingView::OnHide() {
-    PATCHABLE(RankingView::OnHide);
-    GuildSys::inst().m_showSample = false;
 }

@@ -20,7 +20,6 @@ class RankingView : public UIWindowBase<BattleMainUI::UI_rankingView> {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void OnTypeCtrlChange();

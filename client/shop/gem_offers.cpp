@@ -21,16 +21,11 @@ static std::string gemPriceText(int gems) {
     return ShopProxy::inst().PriceText(E_CurrencyType::GEMS, gems);
 }
 
-// Returns whether an exchange awaits its reply. With a second one, the player would pay twice for the same amount.
-template <class Request>
-static bool isExchangePending() {
-    return NetManager::inst().isQueued(Request::wCmd);
-}
-
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
-    // Offer nothing while the exchange rate is unknown, or while another exchange awaits its reply.
+    // During another exchange, the player doesn't know yet how much they will have, and could pay for the same twice.
+    if (NetManager::inst().MustWaitFor(CG_Item_GemBuyCoin_Rqst::wCmd)) return;
     const int rate = valueOf(goldPerGem);
-    if (rate <= 0 || isExchangePending<CG_Item_GemBuyCoin_Rqst>()) return;
+    if (rate <= 0) return;  // still unknown
     const gameData& player = gameDataPorx::inst()._data;
     const int gems =
         static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
@@ -46,8 +41,9 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
 
 void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                                           std::function<void()> hideCallBack) {
+    if (NetManager::inst().MustWaitFor(CG_Item_GemBuyRune_Rqst::wCmd)) return;
     const int rate = valueOf(gemsPerRune);
-    if (rate <= 0 || isExchangePending<CG_Item_GemBuyRune_Rqst>()) return;
+    if (rate <= 0) return;
     const gameData& player = gameDataPorx::inst()._data;
     red = std::max(0, red - player.runeData.spriteRed);
     yellow = std::max(0, yellow - player.runeData.spriteYellow);

@@ -19,7 +19,6 @@ void ShopAvatarInfoView::OnInit() {
 
 void ShopAvatarInfoView::SetData(const ShopHeadItem& data) {
     PATCHABLE(ShopAvatarInfoView::SetData, data);
-    shownAvatar = data.headId;
     ShopUI::UI_ShopAvatarInfoUI& view = *mContentPane();
     const HeadPortraitConfig* row = HeadPortraitConfigManager::Instance().GetConfig(data.headId);
     const bool isForGems = data.unlockType == E_HeadUnlockType::GEMS;

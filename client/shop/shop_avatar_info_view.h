@@ -9,7 +9,6 @@ class ShopAvatarInfoView : public UIWindowBase<ShopUI::UI_ShopAvatarInfoUI> {
   public:
     void SetData(const ShopHeadItem& data);
     void BuyAvatar(const ShopHeadItem& data);
-    int shownAvatar = 0;  // its id
 
   protected:
     void OnInit() override;

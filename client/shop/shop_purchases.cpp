@@ -38,8 +38,7 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     // server which cards the player saw.
     const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
     if ((type == E_ShopBuyType::CARD || type == E_ShopBuyType::FORTUNE) && cards) request.lastTs = cards->startTime;
-    request.Send(0);
-    m_isBuying = true;
+    if (request.Send(0)) m_isBuying = true;
 }
 
 // Runs when replies may have been lost. The reloaded shop shows whether a purchase succeeded. The purchase's window
@@ -58,8 +57,7 @@ void ShopSys::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
     const ShopInfoData& shown = ShopProxy::inst().shopInfoData;  // the player may have opened another offer since
     switch (reply.shopType) {
         case E_ShopBuyType::GOLD:
-            if (shown.shopId == reply.shopId) HideShopInfoView(false);
-            return;
+            return HideShopInfoView(false);
         case E_ShopBuyType::CARD:
             if (ShopInfoView* view = uiWindowManager::inst().Showing<ShopInfoView>();
                 view && !reply.itemList.empty() && reply.itemList[0].itemId == shown.itemId)
@@ -100,9 +98,7 @@ void ShopSys::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
 
 void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    // The player may have opened the next avatar in the meantime.
-    ShopAvatarInfoView* view = uiWindowManager::inst().Showing<ShopAvatarInfoView>();
-    if (view && (view->shownAvatar == reply.head || view->shownAvatar == reply.headFrame)) view->Hide();
+    uiWindowManager::inst().HideWindow<ShopAvatarInfoView>();
     FloatTipsController::inst().ShowTips(thanks);
 }
 
@@ -137,7 +133,7 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
         case E_ShopType::HERO_FLASH_UPGRAD:  // nothing to show: the hero's window opens
             return;
         case E_ShopType::MAZE_PASS:
-            uiWindowManager::inst().HideWindow<MazePassView>();
+            uiWindowManager::inst().CloseOutdated<MazePassView>();
             RefreshShopView();
             break;
         case E_ShopType::BASE_LEVEL:
@@ -163,13 +159,13 @@ void ShopSys::CheckPayBalanceRqst() {
 // ---- Buying gold and runes with gems
 
 void ShopSys::GemByCoin(EGemBuyCoin type, int gems, const std::function<void()>& callBack) {
-    m_afterCoin = callBack;
-    CG_Item_GemBuyCoin_Rqst{.gem = gems, .buyType = type}.Send(0);
+    if (CG_Item_GemBuyCoin_Rqst{.gem = gems, .buyType = type}.Send(0)) m_afterCoin = callBack;
 }
 
 void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::function<void()>& callBack) {
-    m_afterRune = callBack;
-    CG_Item_GemBuyRune_Rqst{.spriteGreen = green, .spriteRed = red, .spriteBlue = blue, .spriteYellow = yellow}.Send(0);
+    const CG_Item_GemBuyRune_Rqst request{
+        .spriteGreen = green, .spriteRed = red, .spriteBlue = blue, .spriteYellow = yellow};
+    if (request.Send(0)) m_afterRune = callBack;
 }
 
 static void finishExchange(std::function<void()>& next, const HttpMsgRspdBase& reply) {

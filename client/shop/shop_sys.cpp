@@ -143,7 +143,7 @@ void ShopSys::ShowPurchaseWindow() {
 }
 
 void ShopSys::HidePurchaseWindow() {
-    if (currView) currView->Hide();
+    if (currView) uiWindowManager::inst().HideWindow(currView->name);
     currView = nullptr;
 }
 

@@ -92,7 +92,7 @@ void FriendlyBattleOverView::OnInit() {
 
 void FriendlyBattleOverView::OnShown() {
     PATCHABLE(FriendlyBattleOverView::OnShown);
-    uiWindowManager::inst().HideWindow("GiveUpView");
+    uiWindowManager::inst().CloseOutdated("GiveUpView");
     GamePlayController::isInBattle = false;
     const bool isWin = PvpDataProxy::inst().isWin;
     mContentPane()->m_winCtrl.show(isWin);

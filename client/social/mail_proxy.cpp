@@ -171,7 +171,7 @@ void MailProxy::MailListRqst() {
 
 void MailProxy::ReadMail(int mailId) {
     PATCHABLE(MailProxy::ReadMail, mailId);
-    CG_Mail_Read_Rqst{.mailId = mailId}.SendEach(1);
+    CG_Mail_Read_Rqst{.mailId = mailId}.Send(0);
 }
 
 void MailProxy::ClaimMailAttachment(int mailId) {

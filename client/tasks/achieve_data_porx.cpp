@@ -41,7 +41,7 @@ void AchieveDataPorx::CatchUp() {
 }
 
 void AchieveDataPorx::RewardEvent(int achieveId) {
-    CG_Achievement_Reward_Rqst{.achievementId = achieveId}.SendEach(1);
+    CG_Achievement_Reward_Rqst{.achievementId = achieveId}.Send(0);
 }
 
 void AchieveDataPorx::RewardCount() {

@@ -28,7 +28,7 @@ void ActivityTaskProxy::DailyTaskDataRqst(int cd) {
 
 void ActivityTaskProxy::DailyTaskRewardRqst(int giftId) {
     PATCHABLE(ActivityTaskProxy::DailyTaskRewardRqst, giftId);
-    CG_DailyTask_Reward_Rqst{.giftId = giftId}.SendEach(1);
+    CG_DailyTask_Reward_Rqst{.giftId = giftId}.Send(0);
 }
 
 void ActivityTaskProxy::CatchUp() {

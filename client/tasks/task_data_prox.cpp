@@ -64,9 +64,9 @@ void TaskDataProx::AskWhenDue() {
     if (areNew || isChangeFree) TaskRqstEvent();
 }
 
-// Returns whether a new list of tasks is on its way. The player still sees the old tasks, so taps are ignored.
+// Returns whether a new list of tasks is on its way. The player still sees the old tasks, so they have to wait.
 static bool isReloading() {
-    return NetManager::inst().isQueued(CG_Task_Data_Rqst::wCmd);
+    return NetManager::inst().MustWaitFor(CG_Task_Data_Rqst::wCmd);
 }
 
 void TaskDataProx::RefreshEvent(int taskId, int useGem) {

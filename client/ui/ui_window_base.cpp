@@ -5,6 +5,7 @@
 #include "client/core/game_event_type.h"
 #include "client/resources/orvel_manager.h"
 #include "client/resources/ui_package_manager.h"
+#include "client/ui/ui_window_manager.h"
 #include "engine/base/log.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/package.h"
@@ -56,6 +57,7 @@ void FeatureWindow::callScriptHook(const char* hook) {
 }
 
 void FeatureWindow::DoShowAnimation() {
+    uiWindowManager::inst().NoteChange(*this);
     callScriptHook("AddListeners");
     engine::tryOrLog(name, [this] { AddListeners(); });
     if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
@@ -66,6 +68,7 @@ void FeatureWindow::DoShowAnimation() {
 }
 
 void FeatureWindow::DoHideAnimation() {
+    uiWindowManager::inst().NoteChange(*this);
     callScriptHook("RemoveListeners");
     m_listening.stop();
     if (m_WindowClose)

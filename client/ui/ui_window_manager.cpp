@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "client/net/net_manager.h"
 #include "client/resources/orvel_manager.h"
 #include "client/ui/float_tips_view.h"
+#include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/toolkit/root.h"
 
@@ -38,6 +40,7 @@ Window* uiWindowManager::GetWindow(const std::string& name) {
     known->second.isBeingCreated = false;
     if (window) {
         window->name = name;
+        window->disposeWhenHidden = true;
         windowList.emplace(name, window);
     }
     return window;
@@ -54,6 +57,7 @@ Window* uiWindowManager::prepare(const std::string& name) {
 
 Window* uiWindowManager::ShowWindow(const std::string& name, const UIShowCallback& OnUIShow) {
     Ref<Window> window = prepare(name);
+    m_openedAt[name] = engine::Clock::sinceStart();
     if (!window || window->isShowing()) return window;
     window->setSortingOrder(static_cast<int>(windowClasses()[name].layer));
     window->Show();
@@ -86,6 +90,13 @@ Window* uiWindowManager::PopupWindow(const std::string& name, const UIShowCallba
 }
 
 void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
+    // The game opens and closes the upper layers by itself, for example while it waits for a reply.
+    const auto known = windowClasses().find(name);
+    const bool isPlayersChoice = known != windowClasses().end() && known->second.layer < Layer::Top;
+    if (!isPlayersChoice || m_openedAt[name] <= NetManager::inst().RequestTime()) CloseOutdated(name, dispose);
+}
+
+void uiWindowManager::CloseOutdated(const std::string& name, bool dispose) {
     Window* window = GetWindow(name);
     if (!window || !window->isShowing()) return;
     if (dispose) {
@@ -107,6 +118,16 @@ void uiWindowManager::DestroyWindow(const std::string& name) {
 bool uiWindowManager::IsAlreadyShowed(const std::string& name) {
     const auto known = windowList.find(name);
     return known != windowList.end() && known->second && known->second->isShowing();
+}
+
+bool uiWindowManager::HasPlayerMovedOn() const {
+    return HasPlayerMovedOn(NetManager::inst().RequestTime());
+}
+
+void uiWindowManager::NoteChange(const Window& window) {
+    const bool isForWaiting = window.sortingOrder() >= static_cast<int>(Layer::Waiting);
+    const bool isPlayersChoice = !NetManager::inst().isHandlingReplies() && !isForWaiting && !window.isAutoPop;
+    if (isPlayersChoice) m_changedAt = engine::Clock::sinceStart();
 }
 
 bool uiWindowManager::IsOnTop(const std::string& name) {
@@ -178,8 +199,9 @@ OFFER_METHOD("uiWindowManager::GetWindow", [](uiWindowManager& windows, const st
     Window* window = windows.GetWindow(name);
     return window && window->Init() ? window : nullptr;
 });
+// Scripts close a window even while an older reply is handled.
 OFFER_METHOD("uiWindowManager::HideWindow", [](uiWindowManager& windows, const std::string& name, bool dispose) {
-    windows.HideWindow(name, dispose);
+    windows.CloseOutdated(name, dispose);
 });
 OFFER_METHOD("uiWindowManager::IsAlreadyShowed",
              [](uiWindowManager& windows, const std::string& name) { return windows.IsAlreadyShowed(name); });

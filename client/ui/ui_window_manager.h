@@ -40,8 +40,9 @@ enum class Layer : int {
     static const bool registered##Type = \
         uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
 
-// Creates and shows windows by the names of their classes. There is at most one window of each class. It is created
-// when it is first needed, and kept until it is hidden with `dispose`.
+// Creates and shows windows by the names of their classes. There is at most one window of each class. Each opening
+// creates a new one, so it never shows what the player left in it the last time. What the game remembers between two
+// openings belongs into a model or a controller.
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
@@ -58,11 +59,20 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // Shows a window that opens by itself, not at a tap.
     ui::Window* AutoPopWindow(const std::string& name);
     ui::Window* PopupWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
-    // With `dispose`, an open window is also deleted, and the next show creates a new one.
+    // Closes a window, unless a reply is being handled whose request was sent before the player opened the window: this
+    // reply doesn't belong to what they see there now. With `dispose`, the window is deleted even if it would be kept.
     void HideWindow(const std::string& name, bool dispose = false);
+    // Closes a window whose content is no longer valid, whenever it was opened.
+    void CloseOutdated(const std::string& name, bool dispose = false);
     // Deletes a closed window immediately, and an open one after it has closed. The next show creates a new one.
     void DestroyWindow(const std::string& name);
     bool IsAlreadyShowed(const std::string& name);
+    // Returns whether the player has opened or closed a window since this time, or since they have sent the request
+    // whose reply is being handled. Such a reply must not open another window.
+    bool HasPlayerMovedOn(double since) const { return m_changedAt > since; }
+    bool HasPlayerMovedOn() const;
+    // Windows call this when they open or begin to close.
+    void NoteChange(const ui::Window& window);
     // Returns whether the window is open, with no window above it that can be tapped.
     bool IsOnTop(const std::string& name);
     void HideAllWindow(bool dispose);
@@ -94,6 +104,10 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     void HideWindow(bool dispose = false) {
         HideWindow(className(typeid(T)), dispose);
     }
+    template <class... Windows>
+    void CloseOutdated() {
+        (CloseOutdated(className(typeid(Windows))), ...);
+    }
     template <class T>
     bool IsAlreadyShowed() {
         return IsAlreadyShowed(className(typeid(T)));
@@ -106,4 +120,6 @@ class uiWindowManager : public Singleton<uiWindowManager> {
   private:
     ui::Window* prepare(const std::string& name);
     std::map<std::string, engine::Ref<ui::Window>> windowList;
+    std::map<std::string, double> m_openedAt;  // when ShowWindow() was last called for a window
+    double m_changedAt = 0;                    // when the player last opened or closed a window
 };

@@ -19,7 +19,7 @@ enum class ELoginType {
     Apple = 8
 };
 
-struct CG_User_Login_Rqst : Request<10100> {
+struct CG_User_Login_Rqst : Request<10100, Repeated::Ignored> {
     EOsType osType = EOsType::None;  // unused
     std::string userId;              // the player's id from the last login; empty at the first one
     std::string libCode;             // id of the device
@@ -85,7 +85,7 @@ struct GC_User_Binding_Rspd : Reply<10116> {
            alreadyBindUserHeadFrame)
 };
 
-struct CG_User_SetLang_Rqst : Request<10117> {
+struct CG_User_SetLang_Rqst : Request<10117, Repeated::Ignored> {
     int lang = 0;  // id of the display language
     FIELDS(CG_User_SetLang_Rqst, lang)
 };
@@ -94,7 +94,7 @@ struct GC_User_SetLang_Rspd : Reply<10118> {
     FIELDS(GC_User_SetLang_Rspd)
 };
 
-struct CG_User_Logout_Rqst : Request<10121> {
+struct CG_User_Logout_Rqst : Request<10121, Repeated::Ignored> {
     int onlineTime = 0;  // seconds since the login
     FIELDS(CG_User_Logout_Rqst, onlineTime)
 };

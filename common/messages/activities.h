@@ -6,7 +6,7 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
-struct CG_Activity_Data_Rqst : Request<11700> {
+struct CG_Activity_Data_Rqst : Request<11700, Repeated::Ignored> {
     EPlatform platform = EPlatform::Test;
     FIELDS(CG_Activity_Data_Rqst, platform)
 };
@@ -122,7 +122,7 @@ struct GC_Activity_LimitedTimePackageReset_Rspd : Reply<11751> {
 };
 
 // Buys a weekly package, which costs gold or gems.
-struct CG_Activity_GemPackageBuy_Rqst : Request<11757> {
+struct CG_Activity_GemPackageBuy_Rqst : Request<11757, Repeated::Counted> {
     int packageId = 0;
     FIELDS(CG_Activity_GemPackageBuy_Rqst, packageId)
 };
@@ -180,7 +180,7 @@ struct OneDrawItem {
     FIELDS(OneDrawItem, itemId, count, level, bigPrize)
 };
 
-struct CG_Activity_LotteryData_Rqst : Request<11720> {
+struct CG_Activity_LotteryData_Rqst : Request<11720, Repeated::Ignored> {
     ELotteryType lotteryType = ELotteryType::None;
     FIELDS(CG_Activity_LotteryData_Rqst, lotteryType)
 };
@@ -201,7 +201,7 @@ struct GC_Activity_LotteryRefresh_Rspd : Reply<11723> {
     FIELDS(GC_Activity_LotteryRefresh_Rspd, lotteryData)
 };
 
-struct CG_Activity_LotteryBuyItem_Rqst : Request<11724> {
+struct CG_Activity_LotteryBuyItem_Rqst : Request<11724, Repeated::Counted> {
     ELotteryType lotteryType = ELotteryType::None;
     int buyCount = 0;  // number of tickets
     FIELDS(CG_Activity_LotteryBuyItem_Rqst, lotteryType, buyCount)
@@ -225,7 +225,7 @@ struct GC_Activity_LotteryDraw_Rspd : Reply<11727> {
     FIELDS(GC_Activity_LotteryDraw_Rspd, results, itemList, lotteryData)
 };
 
-struct CG_Activity_LotteryRecord_Rqst : Request<11728> {
+struct CG_Activity_LotteryRecord_Rqst : Request<11728, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Activity_LotteryRecord_Rqst, none)
 };

@@ -54,7 +54,7 @@ struct GlobalChallengeActivity {
            params4, params5)
 };
 
-struct CG_Activity_ChallengeData_Rqst : Request<11712> {
+struct CG_Activity_ChallengeData_Rqst : Request<11712, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Activity_ChallengeData_Rqst, none)
 };

@@ -58,7 +58,7 @@ struct HelperListItem {
            activePassport, heroList)
 };
 
-struct CG_Guild_HelperList_Rqst : Request<11140> {
+struct CG_Guild_HelperList_Rqst : Request<11140, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_HelperList_Rqst, none)
 };
@@ -69,7 +69,7 @@ struct GC_Guild_HelperList_Rspd : Reply<11141> {
     FIELDS(GC_Guild_HelperList_Rspd, nextRefreshTime, helperList)
 };
 
-struct CG_Expedition_Data_Rqst : Request<12000> {
+struct CG_Expedition_Data_Rqst : Request<12000, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Expedition_Data_Rqst, none)
 };

@@ -12,7 +12,7 @@ enum class EFightError {
 };
 
 // Starts the search for a rival. The client sets only matchType, heroId, params1 and params2.
-struct CG_Match_Register_Rqst : Request<10200> {
+struct CG_Match_Register_Rqst : Request<10200, Repeated::Ignored> {
     int level = 0;
     int rank = 0;
     EMatchType matchType = EMatchType::Fight;
@@ -39,7 +39,7 @@ struct GC_Match_Register_Rspd : Reply<10201> {
 };
 
 // Asks whether a rival was found, not for the result of a fight. The client repeats this every second.
-struct CG_Match_Result_Rqst : Request<10202> {
+struct CG_Match_Result_Rqst : Request<10202, Repeated::Ignored> {
     std::string matchKey;  // from GC_Match_Register_Rspd, or from an accepted invitation of a friend
     int friendFight = 0;   // unused
     FIELDS(CG_Match_Result_Rqst, matchKey, friendFight)
@@ -71,7 +71,7 @@ struct GC_Match_Result_Rspd : Reply<10203> {
 };
 
 // Stops the search for a rival, not a fight.
-struct CG_Match_Cancel_Rqst : Request<10204> {
+struct CG_Match_Cancel_Rqst : Request<10204, Repeated::Ignored> {
     std::string matchKey;
     FIELDS(CG_Match_Cancel_Rqst, matchKey)
 };
@@ -81,7 +81,7 @@ struct GC_Match_Cancel_Rspd : Reply<10205> {
 };
 
 // Requests the whole board: at the beginning of a fight, or after the client has missed events.
-struct CG_Fight_Data_Rqst : Request<10300> {
+struct CG_Fight_Data_Rqst : Request<10300, Repeated::Ignored> {
     std::string roomKey;
     FIELDS(CG_Fight_Data_Rqst, roomKey)
 };
@@ -135,7 +135,7 @@ struct GC_Fight_Data_Rspd : Reply<10301> {
 };
 
 // Requests new events. The client repeats it during a fight.
-struct CG_Fight_Refresh_Rqst : Request<10302> {
+struct CG_Fight_Refresh_Rqst : Request<10302, Repeated::Ignored> {
     std::string roomKey;
     int roundId = 0;  // the last turn that the client knows
     ERoundState roundState = ERoundState::RoundPrepare;
@@ -156,7 +156,7 @@ struct GC_Fight_Refresh_Rspd : Reply<10303> {
 
 // Reports that the client has played all events of a turn. The next turn begins when both clients are ready, or after
 // some seconds.
-struct CG_Fight_RoundEnd_Rqst : Request<10304> {
+struct CG_Fight_RoundEnd_Rqst : Request<10304, Repeated::Ignored> {
     std::string roomKey;
     FIELDS(CG_Fight_RoundEnd_Rqst, roomKey)
 };
@@ -179,7 +179,7 @@ struct GC_Fight_RoundMove_Rspd : Reply<10307> {
     FIELDS(GC_Fight_RoundMove_Rspd, roundData, roundEventList)
 };
 
-struct CG_Fight_Result_Rqst : Request<10308> {
+struct CG_Fight_Result_Rqst : Request<10308, Repeated::Ignored> {
     std::string roomKey;
     FIELDS(CG_Fight_Result_Rqst, roomKey)
 };
@@ -268,7 +268,7 @@ struct CG_Fight_GmCmd_Rqst : Request<10312> {
 };
 
 // Asks whether the player can return to a fight after a restart of the game.
-struct CG_Fight_Query_Rqst : Request<10313> {
+struct CG_Fight_Query_Rqst : Request<10313, Repeated::Ignored> {
     std::string roomKey;
     FIELDS(CG_Fight_Query_Rqst, roomKey)
 };
@@ -285,7 +285,7 @@ struct GC_Fight_Guide_Rspd : Reply<10315> {
 };
 
 // The player leaves a fight. This ends a training fight, but no other one.
-struct CG_Fight_Close_Rqst : Request<10316> {
+struct CG_Fight_Close_Rqst : Request<10316, Repeated::Ignored> {
     std::string roomKey;
     FIELDS(CG_Fight_Close_Rqst, roomKey)
 };
@@ -315,7 +315,7 @@ struct GC_Fight_GiveUp_Rspd : Reply<10321> {
 };
 
 // Sends an emote or a fixed phrase.
-struct CG_Fight_Chat_Rqst : Request<10322> {
+struct CG_Fight_Chat_Rqst : Request<10322, Repeated::Counted> {
     std::string roomKey;
     int emoji = 0;  // as in GC_Fight_Refresh_Rspd
     FIELDS(CG_Fight_Chat_Rqst, roomKey, emoji)
@@ -326,7 +326,7 @@ struct GC_Fight_Chat_Rspd : Reply<10323> {
     FIELDS(GC_Fight_Chat_Rspd, emoji)
 };
 
-struct CG_Fight_RewardCount_Rqst : Request<10324> {
+struct CG_Fight_RewardCount_Rqst : Request<10324, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Fight_RewardCount_Rqst, none)
 };
@@ -351,7 +351,7 @@ struct GC_Fight_ChestKey_Rspd : Reply<10327> {
     FIELDS(GC_Fight_ChestKey_Rspd, keyCount, keyOpening)
 };
 
-struct CG_Fight_ChooseHeroData_Rqst : Request<10328> {
+struct CG_Fight_ChooseHeroData_Rqst : Request<10328, Repeated::Ignored> {
     std::string roomKey;
     FIELDS(CG_Fight_ChooseHeroData_Rqst, roomKey)
 };

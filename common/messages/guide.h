@@ -3,7 +3,7 @@
 #include "common/wire/message.h"
 
 // The player has finished a step of the tutorial.
-struct CG_User_SetGuide_Rqst : Request<10113> {
+struct CG_User_SetGuide_Rqst : Request<10113, Repeated::Ignored> {
     int guideId = 0;     // the next step
     int guideGroup = 0;  // part of the tutorial: 1 is the main part, and each other one explains a feature
     FIELDS(CG_User_SetGuide_Rqst, guideId, guideGroup)

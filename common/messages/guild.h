@@ -128,7 +128,7 @@ struct GuildEvent {
 };
 
 // Requests what everybody can see of a player.
-struct CG_User_DetailData_Rqst : Request<10111> {
+struct CG_User_DetailData_Rqst : Request<10111, Repeated::Ignored> {
     std::string userId;
     FIELDS(CG_User_DetailData_Rqst, userId)
 };
@@ -152,7 +152,7 @@ struct GC_User_DetailData_Rspd : Reply<10112> {
            memberJob, onlineTime, canImpeach, headFrame, level)
 };
 
-struct CG_Guild_Data_Rqst : Request<11100> {
+struct CG_Guild_Data_Rqst : Request<11100, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_Data_Rqst, none)
 };
@@ -165,7 +165,7 @@ struct GC_Guild_Data_Rspd : Reply<11101> {
     FIELDS(GC_Guild_Data_Rspd, guildData, guildTeamBattleOpening, guildTeamBattleUnlock, guildRecruitRemainTime)
 };
 
-struct CG_Guild_List_Rqst : Request<11102> {
+struct CG_Guild_List_Rqst : Request<11102, Repeated::Ignored> {
     std::string guildId;  // a name or an id to search for; empty: the server chooses guilds
     int noCheck = 0;      // 1: the player has a guild already
     FIELDS(CG_Guild_List_Rqst, guildId, noCheck)
@@ -240,7 +240,7 @@ struct GC_Guild_Setting_Rspd : Reply<11115> {
     FIELDS(GC_Guild_Setting_Rspd)
 };
 
-struct CG_Guild_EventList_Rqst : Request<11122> {
+struct CG_Guild_EventList_Rqst : Request<11122, Repeated::Ignored> {
     int eventId = 0;  // last event that the client has; 0: none
     FIELDS(CG_Guild_EventList_Rqst, eventId)
 };
@@ -259,7 +259,7 @@ struct GC_Guild_Chat_Rspd : Reply<11125> {
     FIELDS(GC_Guild_Chat_Rspd)
 };
 
-struct CG_Guild_DetailData_Rqst : Request<11126> {
+struct CG_Guild_DetailData_Rqst : Request<11126, Repeated::Ignored> {
     int guildId = 0;
     FIELDS(CG_Guild_DetailData_Rqst, guildId)
 };
@@ -269,7 +269,7 @@ struct GC_Guild_DetailData_Rspd : Reply<11127> {
     FIELDS(GC_Guild_DetailData_Rspd, guildData)
 };
 
-struct CG_Guild_ApplyList_Rqst : Request<11128> {
+struct CG_Guild_ApplyList_Rqst : Request<11128, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_ApplyList_Rqst, none)
 };
@@ -361,7 +361,7 @@ struct DonationActivityData {
     FIELDS(DonationActivityData, resetTime, score, rewardFlag1, rewardFlag2, rewardFlag3, rewardFlag4)
 };
 
-struct CG_Guild_DonateList_Rqst : Request<11116> {
+struct CG_Guild_DonateList_Rqst : Request<11116, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_DonateList_Rqst, none)
 };
@@ -422,7 +422,7 @@ struct GuildShopItem {
     FIELDS(GuildShopItem, id, itemId, count, currencyType, currencyValue, buyCount, buyCountLimit, buyType, frame)
 };
 
-struct CG_Guild_ShopList_Rqst : Request<11142> {
+struct CG_Guild_ShopList_Rqst : Request<11142, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_ShopList_Rqst, none)
 };
@@ -436,7 +436,7 @@ struct GC_Guild_ShopList_Rspd : Reply<11143> {
     FIELDS(GC_Guild_ShopList_Rspd, mysteryShopRefreshTime, guildShopRefreshTime, mysteryShopList, guildShopList)
 };
 
-struct CG_Guild_ShopBuy_Rqst : Request<11144> {
+struct CG_Guild_ShopBuy_Rqst : Request<11144, Repeated::Counted> {
     E_GuildShopType shopType{};
     int id = 0;
     FIELDS(CG_Guild_ShopBuy_Rqst, shopType, id)
@@ -467,7 +467,7 @@ struct BaseGold {
 };
 
 // In the names of these messages, "Base" means the gold mine, not a player's base in a fight.
-struct CG_Base_Data_Rqst : Request<10800> {
+struct CG_Base_Data_Rqst : Request<10800, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Base_Data_Rqst, none)
 };
@@ -610,7 +610,7 @@ struct GuildTeamBattleReward {
     FIELDS(GuildTeamBattleReward, rewardIndex, rewardCondition, rewardState, itemList)
 };
 
-struct CG_Guild_TeamBattleData_Rqst : Request<11150> {
+struct CG_Guild_TeamBattleData_Rqst : Request<11150, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_TeamBattleData_Rqst, none)
 };
@@ -643,7 +643,7 @@ struct GC_Guild_TeamBattleJoin_Rspd : Reply<11153> {
     FIELDS(GC_Guild_TeamBattleJoin_Rspd)
 };
 
-struct CG_Guild_TeamBattleRewardList_Rqst : Request<11154> {
+struct CG_Guild_TeamBattleRewardList_Rqst : Request<11154, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_TeamBattleRewardList_Rqst, none)
 };
@@ -666,7 +666,7 @@ struct GC_Guild_TeamBattleRewardClaimed_Rspd : Reply<11157> {
     FIELDS(GC_Guild_TeamBattleRewardClaimed_Rspd, chestId, rewardList)
 };
 
-struct CG_Guild_TeamBattleGuildRank_Rqst : Request<11158> {
+struct CG_Guild_TeamBattleGuildRank_Rqst : Request<11158, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_TeamBattleGuildRank_Rqst, none)
 };
@@ -683,7 +683,7 @@ struct GC_Guild_TeamBattleGuildRank_Rspd : Reply<11159> {
            selfGuildMemberListSize, selfGuildScore, rewardList)
 };
 
-struct CG_Guild_TeamBattlePersonRank_Rqst : Request<11160> {
+struct CG_Guild_TeamBattlePersonRank_Rqst : Request<11160, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_TeamBattlePersonRank_Rqst, none)
 };
@@ -695,7 +695,7 @@ struct GC_Guild_TeamBattlePersonRank_Rspd : Reply<11161> {
     FIELDS(GC_Guild_TeamBattlePersonRank_Rspd, rankList, selfRank, selfInfo)
 };
 
-struct CG_Guild_TeamBattleHeroList_Rqst : Request<11162> {
+struct CG_Guild_TeamBattleHeroList_Rqst : Request<11162, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_TeamBattleHeroList_Rqst, none)
 };

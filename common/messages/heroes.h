@@ -3,7 +3,7 @@
 #include "common/messages/rewards.h"
 #include "common/wire/message.h"
 
-struct CG_Hero_Data_Rqst : Request<10500> {
+struct CG_Hero_Data_Rqst : Request<10500, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Hero_Data_Rqst, none)
 };
@@ -54,7 +54,7 @@ struct GC_Hero_LevelUpList_Rspd : Reply<10507> {
     FIELDS(GC_Hero_LevelUpList_Rspd, itemList)
 };
 
-struct CG_Talent_Data_Rqst : Request<11400> {
+struct CG_Talent_Data_Rqst : Request<11400, Repeated::Ignored> {
     int nouse = 0;
     FIELDS(CG_Talent_Data_Rqst, nouse)
 };

@@ -40,7 +40,7 @@ struct GC_User_UnlockHead_Rspd : Reply<10110> {
     FIELDS(GC_User_UnlockHead_Rspd, head, headFrame)
 };
 
-struct CG_Chest_Info_Rqst : Request<11200> {
+struct CG_Chest_Info_Rqst : Request<11200, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Chest_Info_Rqst, none)
 };
@@ -126,7 +126,7 @@ struct GC_Chest_KeyOpen_Rspd : Reply<11210> {
     FIELDS(GC_Chest_KeyOpen_Rspd, chestIdx, chestId, chestList, itemList)
 };
 
-struct CG_RuneBox_Data_Rqst : Request<11800> {
+struct CG_RuneBox_Data_Rqst : Request<11800, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_RuneBox_Data_Rqst, none)
 };

@@ -85,7 +85,7 @@ struct GC_Pay_Order_Rspd : Reply<11601> {
 
 // Reports a payment, so that the server delivers what the player has bought. Without `purchase`, the server delivers
 // everything that is paid and not delivered yet.
-struct CG_Pay_Balance_Rqst : Request<11602> {
+struct CG_Pay_Balance_Rqst : Request<11602, Repeated::Ignored> {
     EPlatform platform = EPlatform::Test;
     std::string gameOrderId;   // unused
     std::string thirdOrderId;  // unused
@@ -175,7 +175,7 @@ struct SeasonRank {
            vipRewardItemCount, isUnlock, freeRewardIsActive, vipRewardIsActive, freeRewardIsReward, vipRewardIsReward)
 };
 
-struct CG_Season_Data_Rqst : Request<11300> {
+struct CG_Season_Data_Rqst : Request<11300, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Season_Data_Rqst, none)
 };

@@ -5,7 +5,7 @@
 #include "common/messages/heroes.h"
 #include "common/wire/message.h"
 
-struct CG_User_Data_Rqst : Request<10102> {
+struct CG_User_Data_Rqst : Request<10102, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_User_Data_Rqst, none)
 };

@@ -21,7 +21,7 @@ struct RankListItem {
            memberListSize, headFrame)
 };
 
-struct CG_RankList_Data_Rqst : Request<10900> {
+struct CG_RankList_Data_Rqst : Request<10900, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_RankList_Data_Rqst, none)
 };
@@ -34,7 +34,7 @@ struct GC_RankList_Data_Rspd : Reply<10901> {
     FIELDS(GC_RankList_Data_Rspd, rankList, selfRank, selfRankGroup, ahead)
 };
 
-struct CG_Guild_RankList_Rqst : Request<11138> {
+struct CG_Guild_RankList_Rqst : Request<11138, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_RankList_Rqst, none)
 };
@@ -80,7 +80,7 @@ struct GC_WeekRank_UserData_Rspd : Reply<10902> {
 };
 
 // Requests the list of rewards that a league offers.
-struct CG_WeekRank_Config_Rqst : Request<10903> {
+struct CG_WeekRank_Config_Rqst : Request<10903, Repeated::Ignored> {
     int currentRankGroup = 0;  // the league
     FIELDS(CG_WeekRank_Config_Rqst, currentRankGroup)
 };
@@ -90,7 +90,7 @@ struct GC_WeekRank_Config_Rspd : Reply<10904> {
     FIELDS(GC_WeekRank_Config_Rspd, rewardList)
 };
 
-struct CG_WeekRank_Data_Rqst : Request<10905> {
+struct CG_WeekRank_Data_Rqst : Request<10905, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_WeekRank_Data_Rqst, none)
 };
@@ -150,7 +150,7 @@ struct FightHistoryItem {
            targetActivePassport, headFrame, targetHeadFrame)
 };
 
-struct CG_Fight_History_Rqst : Request<10310> {
+struct CG_Fight_History_Rqst : Request<10310, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Fight_History_Rqst, none)
 };

@@ -2,7 +2,7 @@
 
 #include "common/wire/message.h"
 
-struct CG_Item_Data_Rqst : Request<10400> {
+struct CG_Item_Data_Rqst : Request<10400, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Item_Data_Rqst, none)
 };

@@ -14,7 +14,7 @@ enum class EServerError {
 };
 
 // The client's first request: asks for the addresses of the other servers.
-struct CG_Gate_Rqst : Request<10080> {
+struct CG_Gate_Rqst : Request<10080, Repeated::Ignored> {
     EOsType osType = EOsType::None;
     int lang = 0;             // id of the display language
     std::string gameUrl;      // address of the server that gets this request
@@ -34,7 +34,7 @@ struct GC_Gate_Rspd : Reply<10081> {
 };
 
 // Requests the current versions of the app and the design tables.
-struct CG_Ping_Rqst : Request<10090> {
+struct CG_Ping_Rqst : Request<10090, Repeated::Ignored> {
     EOsType osType = EOsType::None;
     std::string clientProtoVersion;  // version of the app
     FIELDS(CG_Ping_Rqst, osType, clientProtoVersion)
@@ -48,7 +48,7 @@ struct GC_Ping_Rspd : Reply<10091> {
     FIELDS(GC_Ping_Rspd, newVersion, versionDesc, versionUrl, configList)
 };
 
-struct CG_Client_Error_Rqst : Request<10092> {
+struct CG_Client_Error_Rqst : Request<10092, Repeated::Ignored> {
     std::string userId;  // empty before the login
     std::string ver;     // version of the app
     std::string err;
@@ -63,7 +63,7 @@ struct GC_Client_Error_Rspd : Reply<10093> {
 
 // The client repeats this every few seconds to find out whether there is news. heartbeat, onlineTime and mailTime are
 // from the last reply.
-struct CG_Heartbeat_Rqst : Request<10094> {
+struct CG_Heartbeat_Rqst : Request<10094, Repeated::Ignored> {
     int heartbeat = 0;
     int onlineTime = 0;
     int friendBattle = 0;  // 1: the client shows an invitation to a friendly fight
@@ -96,7 +96,7 @@ struct GC_Server_Error_Rspd : Reply<10099> {
     FIELDS(GC_Server_Error_Rspd, errorInfo)
 };
 
-struct CG_GM_Cmd_Rqst : Request<19998> {
+struct CG_GM_Cmd_Rqst : Request<19998, Repeated::Counted> {
     std::string command;  // a debug command, such as "coin 100"
     FIELDS(CG_GM_Cmd_Rqst, command)
 };

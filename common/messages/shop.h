@@ -324,7 +324,7 @@ struct GC_Item_GemBuyRune_Rspd : Reply<10406> {
     FIELDS(GC_Item_GemBuyRune_Rspd)
 };
 
-struct CG_Shop_Data_Rqst : Request<10600> {
+struct CG_Shop_Data_Rqst : Request<10600, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Shop_Data_Rqst, none)
 };

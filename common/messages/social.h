@@ -32,7 +32,7 @@ struct GC_Invite_Rspd : Reply<10097> {
     FIELDS(GC_Invite_Rspd)
 };
 
-struct CG_Friend_Data_Rqst : Request<12100> {
+struct CG_Friend_Data_Rqst : Request<12100, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Friend_Data_Rqst, none)
 };
@@ -87,7 +87,7 @@ struct GC_Friend_FightCancel_Rspd : Reply<12109> {
 };
 
 // Requests the next event of an invitation.
-struct CG_Friend_FightEvent_Rqst : Request<12110> {
+struct CG_Friend_FightEvent_Rqst : Request<12110, Repeated::Ignored> {
     int eventTime = 0;  // eventTime of the last event that the client has; 0: none
     FIELDS(CG_Friend_FightEvent_Rqst, eventTime)
 };
@@ -150,7 +150,7 @@ struct OneMail {
     FIELDS(OneMail, mailId, createTime, expireTime, mailStatus, itemList, detailList)
 };
 
-struct CG_Mail_List_Rqst : Request<11900> {
+struct CG_Mail_List_Rqst : Request<11900, Repeated::Ignored> {
     int mailId = 0;  // highest mail id that the client has; 0: it has no mail
     FIELDS(CG_Mail_List_Rqst, mailId)
 };
@@ -160,7 +160,7 @@ struct GC_Mail_List_Rspd : Reply<11901> {
     FIELDS(GC_Mail_List_Rspd, mailList)
 };
 
-struct CG_Mail_Read_Rqst : Request<11902> {
+struct CG_Mail_Read_Rqst : Request<11902, Repeated::Ignored> {
     int mailId = 0;
     FIELDS(CG_Mail_Read_Rqst, mailId)
 };

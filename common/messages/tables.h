@@ -3,7 +3,7 @@
 #include "common/wire/message.h"
 
 // Requests design tables that have changed on the server.
-struct CG_Load_Csv_Rqst : Request<10088> {
+struct CG_Load_Csv_Rqst : Request<10088, Repeated::Ignored> {
     std::string fileNameList;  // such as "hero_mobile|skill_mobile"
     FIELDS(CG_Load_Csv_Rqst, fileNameList)
 };

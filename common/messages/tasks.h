@@ -13,7 +13,7 @@ struct Task {
     FIELDS(Task, taskId, taskStatus, taskSum)
 };
 
-struct CG_Task_Data_Rqst : Request<10700> {
+struct CG_Task_Data_Rqst : Request<10700, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Task_Data_Rqst, none)
 };
@@ -79,7 +79,7 @@ struct DailyTaskGift {
     FIELDS(DailyTaskGift, giftId, giftStatus)
 };
 
-struct CG_DailyTask_Data_Rqst : Request<10720> {
+struct CG_DailyTask_Data_Rqst : Request<10720, Repeated::Ignored> {
     int nouse = 0;
     FIELDS(CG_DailyTask_Data_Rqst, nouse)
 };
@@ -119,7 +119,7 @@ struct AchievementItem {
     FIELDS(AchievementItem, achievementId, currentCount, state, target)
 };
 
-struct CG_Achievement_Data_Rqst : Request<11000> {
+struct CG_Achievement_Data_Rqst : Request<11000, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Achievement_Data_Rqst, none)
 };

@@ -18,7 +18,8 @@ static bool isReply(const MessageType& entry) {
 // doesn't take the first requests after a restart for repetitions of earlier ones.
 static std::atomic<uint32_t> lastSequence = std::random_device()() >> 2;  // shifted, so that it fits into an int
 
-HttpMsgRqstBase::HttpMsgRqstBase(int command) : msgSeq(++lastSequence), m_command(command) {}
+HttpMsgRqstBase::HttpMsgRqstBase(int command, Repeated repeated)
+    : msgSeq(++lastSequence), m_command(command), m_repeated(repeated) {}
 
 bool MsgObjectFactory::ContainsCMD(int command) {
     const MessageType* entry = MessageType::find(command);

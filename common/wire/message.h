@@ -7,29 +7,34 @@
 
 #include "engine/base/fields.h"
 
+// What the queue does with a request while an equal one waits for its reply. Different requests are all sent.
+enum class Repeated {
+    Refused,  // asks the player to wait, but ignores the second tap of a double tap: for most actions of the player
+    Ignored,  // does nothing, because the first reply is enough: for requests that the game sends by itself
+    Counted,  // sends it as well: for orders that the player confirms one by one
+};
+
 // A request of the client to the game server:
 //
 //     CG_Season_Reward_Rqst{.id = id, .rewardFree = 1}.Send(1);
 class HttpMsgRqstBase {
   public:
     int GetCMD() const { return m_command; }
-    // Adds the request to the queue. Ignores it if the same command was sent less than `sendFrequencyLimit` seconds
-    // ago.
-    void Send(int sendFrequencyLimit) const;
-    // Adds the request to the queue even if others of the same command are waiting. For actions that players quickly
-    // repeat with another thing, such as the next row of a list. Ignores a double tap, which is an equal request while
-    // the first is waiting or for `pause` seconds. If `pause` is 0, ignores nothing.
-    void SendEach(int pause) const;
+    Repeated repeated() const { return m_repeated; }
+    // Adds the request to the queue, unless it is repeated too early: see `Repeated`. It is also too early if the same
+    // command was sent less than `sendFrequencyLimit` seconds ago. Returns whether the request will be sent.
+    bool Send(int sendFrequencyLimit) const;
 
     int lastTs = 0;  // version of the list that the player has chosen from, in a few requests; else 0
     // The request's number. It stays the same when the request is sent again, so the server recognizes repetitions.
     uint32_t msgSeq;
 
   protected:
-    explicit HttpMsgRqstBase(int command);
+    HttpMsgRqstBase(int command, Repeated repeated);
 
   private:
     int m_command;
+    Repeated m_repeated;
 };
 
 // A reply to a request, or a push: a message that the server sends without a request.
@@ -54,11 +59,11 @@ class HttpMsgRspdBase {
 };
 
 // Base classes of all messages. `Command` is the message's id on the wire.
-template <int Command>
+template <int Command, Repeated WhenRepeated = Repeated::Refused>
 class Request : public HttpMsgRqstBase {
   public:
     static constexpr int wCmd = Command;
-    Request() : HttpMsgRqstBase(Command) {}
+    Request() : HttpMsgRqstBase(Command, WhenRepeated) {}
 };
 template <int Command>
 class Reply : public HttpMsgRspdBase {

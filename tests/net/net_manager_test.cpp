@@ -9,6 +9,7 @@
 
 #include "client/core/event_ctrl.h"
 #include "common/messages/payment.h"
+#include "common/messages/server.h"
 #include "common/messages/shop.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
@@ -93,23 +94,66 @@ TEST_F(NetManagerTest, PostsAFormAndDeliversTheReply) {
     EXPECT_EQ(posts[0].query, "/game?v=1&t=" + std::to_string(Clock::utcMilliseconds()));
 }
 
-TEST_F(NetManagerTest, QueuedAndTooFrequentCommandsAreDropped) {
-    net.SendMsg(CG_Shop_Buy_Rqst(), 2);
-    net.SendMsg(CG_Shop_Buy_Rqst(), 0);
-    EXPECT_EQ(net.queueLength(), 1u) << "only one request of a kind may be queued";
+// Whatever the player confirms is sent, or they learn that they have to wait.
+TEST_F(NetManagerTest, NoActionOfThePlayerIsLostSilently) {
+    int refusals = 0;
+    net.MustWaitHandler.add([&] { ++refusals; });
+    const CG_Shop_Buy_Rqst buySeven{.shopId = 7}, buyEight{.shopId = 8};
+    const CG_GM_Cmd_Rqst order{.command = "coin 1"};
+    const CG_Shop_Data_Rqst load;
+    const struct {
+        const char* action;
+        double after;  // seconds since the last action
+        const HttpMsgRqstBase* request;
+        int limit;
+        bool isSent, isRefused;
+    } actions[] = {
+        {"a purchase", 1, &buySeven, 0, true, false},
+        {"a double tap", 0.2, &buySeven, 0, false, false},
+        {"another purchase", 0.2, &buyEight, 0, true, false},
+        {"the first purchase again", 0.2, &buySeven, 0, false, true},
+        {"an order that counts each time", 1, &order, 0, true, false},
+        {"the same order", 0.2, &order, 0, true, false},
+        {"data that the game needs", 1, &load, 2, true, false},
+        {"the same data", 1, &load, 2, false, false},
+    };
+    net.SleepHttp(60);
+    for (const auto& one : actions) {
+        runFor(one.after);
+        refusals = 0;
+        EXPECT_EQ(net.SendMsg(*one.request, one.limit), one.isSent) << one.action;
+        EXPECT_EQ(refusals, one.isRefused) << one.action;
+    }
+}
+
+TEST_F(NetManagerTest, AFrequencyLimitHoldsAfterTheReply) {
+    EXPECT_TRUE(net.SendMsg(CG_Shop_Buy_Rqst(), 2));
     ASSERT_TRUE(waitForEmptyQueue());
     runFor(1);
-    net.SendMsg(CG_Shop_Buy_Rqst(), 2);
-    EXPECT_EQ(net.queueLength(), 0u) << "a request within its time limit must be dropped";
-    net.SendMsg(CG_Shop_Buy_Rqst(), 0);
-    EXPECT_EQ(net.queueLength(), 1u) << "a request without a time limit must be queued";
+    EXPECT_FALSE(net.SendMsg(CG_Shop_Buy_Rqst(), 2));
+    EXPECT_TRUE(net.SendMsg(CG_Shop_Buy_Rqst(), 0)) << "a request without a limit is always sent";
     ASSERT_TRUE(waitForEmptyQueue());
     runFor(1.5);
-    net.SendMsg(CG_Shop_Buy_Rqst(), 2);
-    EXPECT_EQ(net.queueLength(), 1u);
+    EXPECT_TRUE(net.SendMsg(CG_Shop_Buy_Rqst(), 2));
     net.StopHttp();
-    net.SendMsg(CG_Ping_Rqst(), 0);
+    EXPECT_FALSE(net.SendMsg(CG_Ping_Rqst(), 0));
     EXPECT_EQ(net.queueLength(), 1u) << "a stopped queue must keep its requests";
+}
+
+// Listeners of a late reply must know what it answers, because the player may have chosen something else since.
+TEST_F(NetManagerTest, ListenersKnowTheAnsweredRequest) {
+    std::vector<int> bought;
+    net.MessageHandler.add([&](const HttpMsgRspdBase&) {
+        const auto request = net.AnsweredRequest<CG_Shop_Buy_Rqst>();
+        bought.push_back(request ? request->shopId : 0);
+        EXPECT_LT(net.RequestTime(), Clock::sinceStart());
+    });
+    for (const int shopId : {7, 8}) net.SendMsg(CG_Shop_Buy_Rqst{.shopId = shopId}, 0);
+    net.SendMsg(CG_Ping_Rqst(), 0);
+    runFor(0.1);
+    ASSERT_TRUE(waitForEmptyQueue());
+    EXPECT_THAT(bought, ElementsAre(7, 8, 0));
+    EXPECT_EQ(net.RequestTime(), Clock::sinceStart());
 }
 
 // The client resets the queue after a log-out. It has then forgotten the player's data.
@@ -121,13 +165,10 @@ TEST_F(NetManagerTest, AResetQueueAcceptsARecentCommandAgain) {
     EXPECT_EQ(net.queueLength(), 1u);
 }
 
-TEST_F(NetManagerTest, AFullQueueIsClearedForTheNextRequest) {
-    const std::vector<int> commands = MsgObjectFactory::RequestCommands();
-    for (int i = 0; i < 100; ++i)
-        net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(commands[static_cast<size_t>(i)]), 0);
+TEST_F(NetManagerTest, AFullQueueKeepsWhatItHas) {
+    for (int i = 0; i < 100; ++i) EXPECT_TRUE(net.SendMsg(CG_Shop_Buy_Rqst{.shopId = i}, 0));
+    EXPECT_FALSE(net.SendMsg(CG_Shop_Buy_Rqst{.shopId = 100}, 0));
     EXPECT_EQ(net.queueLength(), 100u);
-    net.SendMsg(*MsgObjectFactory::createRqstMsgObjectByCommand(commands[100]), 0);
-    EXPECT_EQ(net.queueLength(), 1u);
 }
 
 TEST_F(NetManagerTest, ARequestIsRepeatedAfterAnEmptyOrDamagedReply) {

@@ -6,6 +6,7 @@
 #include "client/guild/guild_sys.h"
 #include "client/guild/invite_join_guild_view.h"
 #include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
 #include "client/ui/auto_pop_view_sys.h"
@@ -215,11 +216,13 @@ TEST_F(PlayTest, AfterClosingTheirGuildInTheListPlayersCanCreateAnother) {
 TEST_F(PlayTest, NoGuildWindowOpensAfterThePlayerHasLeftThePage) {
     TestGame& game = start();
     ASSERT_TRUE(openGuildTab(game) && createGuild(game) && waitForGuildHall(game));
+    NetManager::inst().SleepHttp(1);
     GuildProxy::inst().DonateListRqst();
     GuildProxy::inst().GuildMemberInfo(AccountProx::inst().getUId());
     GuildSys::inst().SetShowSample(0, true);
+    game.run(0.1);
     uiWindowManager::inst().HideWindow("GuildHallView");
-    game.run(1);
+    game.run(3);
     EXPECT_FALSE(game.shows("GuildDonationView"));
     EXPECT_FALSE(game.shows("UserSampleInfoView"));
 }
@@ -435,7 +438,9 @@ TEST_F(PlayTest, RemovingAMemberDoesNotCloseTheWindowOfTheNext) {
     };
     open(members.at(1));
     game.run(1);
+    NetManager::inst().SleepHttp(1);
     game.find("GuildMemberInfoView/kickoutBtn")->click();
+    game.run(0.1);
     uiWindowManager::inst().HideWindow("GuildMemberInfoView");
     open(members.at(2));
     ASSERT_TRUE(game.waitFor([] { return GuildProxy::inst().mData.memberList.size() == 4; }, 10));

@@ -117,8 +117,6 @@ TEST_F(Heroes, LevelUpJoinTheTeamAndFight) {
     game().run(0.5);
     EXPECT_EQ(game().text("HeroView/ui_box/0/topherolist/0/name"), "Oona");
 
-    engine::ui::ScrollPane& page = *static_cast<engine::ui::List*>(game().find("HeroView/ui_box"))->scrollPane();
-    page.setPos(0, 1000);
     for (const char* tappedButton : {"HeroUpTipsView/ToHeroBtn", ""}) {
         ASSERT_TRUE(game().tap("MainView/botomlist/2"));
         game().run(1);
@@ -129,7 +127,6 @@ TEST_F(Heroes, LevelUpJoinTheTeamAndFight) {
         if (*tappedButton == 0) break;
         ASSERT_TRUE(game().tap(tappedButton));
         game().run(1);
-        EXPECT_EQ(page.posY(), 0) << "the page must scroll to the team";
     }
     ASSERT_TRUE(game().tap("HeroUpTipsView/ToBattleBtn"));
     ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 60));

@@ -146,6 +146,7 @@ TEST(KilledShopper, DISABLED_Game) {
             purchase.shopId = goldPackId;
             logEvent("asks");
             purchase.Send(0);
+            game.run(0.4);  // faster taps count as double taps
             game.waitFor([] { return !NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd); });
         }
         game.waitFor([&] { return !isPaying(); });

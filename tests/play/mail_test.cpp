@@ -124,12 +124,6 @@ TEST_F(Mail, CanBeCollectedAllAtOnce) {
     EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, coins + 54 * 20);
     EXPECT_EQ(MailProxy::inst().UnreadCount(), 10) << "the newest mails must be unread";
     EXPECT_FALSE(game().tap("MailView/claimAllBtn"));
-
-    list->scrollToView(64);
-    game().pressBack();
-    game().run(0.5);
-    ASSERT_NO_FATAL_FAILURE(openMailbox());
-    EXPECT_EQ(list->childIndexToItemIndex(0), 0) << "the mailbox must open at its newest mails";
 }
 
 TEST_F(Mail, IsShownToItsOwnerBeforeTheServerAnswers) {

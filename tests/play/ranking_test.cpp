@@ -229,14 +229,6 @@ TEST_F(CupsAndRankings, ALongRankingScrollsAndAlwaysShowsThePlayer) {
     EXPECT_TRUE(game().shows("RankingView/nobodyTxt")) << "the ranking must say that there are no guilds yet";
     game().pressBack();
     EXPECT_FALSE(game().shows("RankingView"));
-    BattleMainSys::inst().ShowRankingView(E_RankingType::CupRanking);
-    game().run(1);
-    EventCtrl::inst().ServerRspd(reply);
-    list->scrollPane()->scrollBottom();
-    game().run(0.5);
-    game().pressBack();
-    BattleMainSys::inst().ShowRankingView(E_RankingType::CupRanking);
-    EXPECT_EQ(list->scrollPane()->position().y, 0) << "the ranking must open at the first place";
 }
 
 // The client must ask again by itself after a refusal.

@@ -244,7 +244,7 @@ TEST_F(FightUi, TheLimitNoticeCanBeTurnedOffForADay) {
     EXPECT_THAT(takeRequests(), ElementsAre("search 11"));
     EXPECT_EQ(fight.m_matchType, EMatchType::FreeBattle);
     EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit));
-    windows.ShowWindow<BattleLimitView>();
+    view = windows.ShowWindow<BattleLimitView>();
     view->mContentPane()->m_checkBoxBtn->click();
     view->mContentPane()->m_closeBtn->click();
     EXPECT_FALSE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit));

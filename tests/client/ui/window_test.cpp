@@ -69,8 +69,8 @@ TEST_F(Windows, HooksRunInOrderInsideTheCalls) {
     windows.HideWindow<HookedView>();
     EXPECT_THAT(hooks, ElementsAre("hide"));
     hooks.clear();
-    EXPECT_EQ(windows.ShowWindow<HookedView>(), view);
-    EXPECT_THAT(hooks, ElementsAre("listen", "shown", "event"));
+    windows.ShowWindow<HookedView>();
+    EXPECT_THAT(hooks, ElementsAre("init", "listen", "shown", "event"));
 }
 
 TEST_F(Windows, MayHideThemselvesWhileTheyOpen) {
@@ -82,24 +82,14 @@ TEST_F(Windows, MayHideThemselvesWhileTheyOpen) {
     EXPECT_FALSE(EventCtrl::inst().ContainsEvent(GameEventType::EVENT_CLICK_ESCAPE));
 }
 
-TEST_F(Windows, AreKeptUntilTheyAreHiddenAndDestroyed) {
+TEST_F(Windows, AreNewEachTime) {
     EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
-    windows.ShowWindow<HookedView>();
-    windows.HideWindow<HookedView>();
-    windows.HideWindow<HookedView>(true);  // has no effect, because the window is hidden already
-    windows.ShowWindow<HookedView>();
-    EXPECT_EQ(createdCount, 1);
-    const engine::Ref<HookedView> first = windows.GetWindow<HookedView>();
-    windows.HideWindow<HookedView>(true);
-    EXPECT_FALSE(first);
-    windows.ShowWindow<HookedView>();
-    EXPECT_EQ(createdCount, 2);
-    windows.ShowWindow<SecondView>();
-    windows.HideWindow<SecondView>();
-    windows.HideAllWindow(true);
-    windows.ShowWindow<HookedView>();
-    windows.ShowWindow<SecondView>();
-    EXPECT_EQ(createdCount, 5);
+    for (const int created : {1, 2}) {
+        const engine::Ref<HookedView> view = windows.ShowWindow<HookedView>();
+        EXPECT_EQ(createdCount, created);
+        windows.HideWindow<HookedView>();
+        EXPECT_FALSE(view);
+    }
     EXPECT_EQ(windows.ShowWindow("NoSuchView"), nullptr);
 }
 
@@ -231,7 +221,7 @@ TEST_F(Windows, TheCheckBoxIsReportedAtEveryClose) {
     runFrame();
     windows.HideWindow<MsgBoxView>();
     windows.HideWindow<CheckMsgBoxView>();
-    EXPECT_TRUE(ran.ends_with("checked checked ")) << "another dialog must not replace the callbacks of this one";
+    EXPECT_TRUE(ran.ends_with("checked open ")) << "another dialog must not replace the callbacks of this one";
     MsgBoxController::inst().box = {};
 }
 

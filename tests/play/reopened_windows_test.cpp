@@ -1,0 +1,121 @@
+// A window that the player opens again must look like a new one, whatever they did in it before.
+#include <cmath>
+#include <map>
+#include <regex>
+#include <set>
+
+#include "client/ui/ui_window_manager.h"
+#include "engine/toolkit/property.h"
+#include "engine/toolkit/ui.h"
+#include "tests/play/play_test.h"
+#include "tools/windows/windows.h"
+
+namespace {
+
+// Everything that the open windows show: the values of all properties, by the widget's path.
+using Look = std::map<std::string, std::string>;
+
+using Moving = std::set<std::pair<ui::Widget*, ui::Property>>;
+
+void addProperties(ui::Widget& widget, const Moving& moving, const std::string& path, Look& look) {
+    for (int index = 0; index < static_cast<int>(ui::Property::Count); ++index) {
+        const auto property = static_cast<ui::Property>(index);
+        if (moving.contains({&widget, property})) continue;
+        const ui::PropertyValue value = ui::readProperty(&widget, property);
+        static const std::regex countdown("[0-9][dhms]");
+        if (std::regex_search(value.text, countdown)) continue;
+        std::string& shown = look[path + " " + std::to_string(index)] = value.text;
+        for (const float number : value.n) shown += " " + std::to_string(std::lround(number * 10));
+    }
+}
+
+// `moving`: what the playing animations of the parents change.
+void addLook(const ui::Component& parent, const std::string& path, Look& look, Moving moving = {}) {
+    for (const ui::Controller* one : parent.controllers()) look[path + ":" + one->name()] = one->selectedPage();
+    if (const ui::ScrollPane* pane = parent.scrollPane())
+        look[path + " scrolled"] = std::to_string(std::lround(pane->position().x + pane->position().y));
+    for (int index = 0; const ui::Transition* one = parent.transitionAt(index); ++index)
+        if (one->playing())
+            for (const auto& property : one->changedProperties()) moving.insert(property);
+    look[path + " children"] = std::to_string(parent.numChildren());
+    for (int index = 0; ui::Widget * child : parent.children()) {
+        const std::string childPath = path + "/" + std::to_string(index++) + child->name;
+        look[childPath] = child->shown() ? "shown" : "hidden";
+        if (!child->shown()) continue;
+        addProperties(*child, moving, childPath, look);
+        if (const auto* part = dynamic_cast<const ui::Component*>(child)) addLook(*part, childPath, look, moving);
+    }
+}
+
+// Scrolls to the end, writes into all text fields, and taps all check boxes and tabs.
+void use(TestGame& game, ui::Component& parent) {
+    if (ui::ScrollPane* pane = parent.scrollPane()) pane->setPos(pane->contentWidth(), pane->contentHeight());
+    const std::vector<engine::Ref<ui::Widget>> children(parent.children().begin(), parent.children().end());
+    for (const engine::Ref<ui::Widget>& child : children) {
+        if (!child || !child->onScreen()) continue;
+        if (auto* field = dynamic_cast<ui::InputField*>(child.get()); field && ui::Root::inst().tap(field)) {
+            engine::Device::sendText({"7"});
+            game.run(0.1);
+        }
+        if (auto* button = dynamic_cast<ui::Button*>(child.get()); button && button->mode != ui::Button::Mode::Tap)
+            ui::Root::inst().tap(button);
+        if (auto* part = dynamic_cast<ui::Component*>(child.get())) use(game, *part);
+    }
+}
+
+class ReopenedWindows : public PlayTest {
+  protected:
+    // Returns the open windows and pages, but not the frame around them, the tips and the notices.
+    static std::vector<ui::Window*> openWindows() {
+        std::vector<ui::Window*> all;
+        for (ui::Widget* one : ui::Root::inst().children())
+            if (auto* window = dynamic_cast<ui::Window*>(one);
+                window && window->name != "MainView" && window->sortingOrder() < static_cast<int>(Layer::Tips))
+                all.push_back(window);
+        return all;
+    }
+    Look open(TestGame& game, const FeatureWindows::Window& window) {
+        window.open(game);
+        game.run(window.settleSeconds);
+        Look look;
+        for (const ui::Window* one : openWindows()) {
+            if (one->contentPane()) addLook(*one->contentPane(), one->name, look);
+            m_shown.insert(one->name);
+        }
+        return look;
+    }
+    // Closes all windows. The next ones are new.
+    void forgetWindows(TestGame& game) {
+        FeatureWindows::closeAll(game);
+        for (const std::string& one : std::exchange(m_shown, {}))
+            if (!uiWindowManager::inst().IsAlreadyShowed(one)) uiWindowManager::inst().DestroyWindow(one);
+    }
+
+    std::set<std::string> m_shown;  // since the last forgetWindows()
+};
+
+TEST_F(ReopenedWindows, LookLikeNewOnes) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 1; }});
+    ASSERT_TRUE(game.enterGame());
+    for (const FeatureWindows::Window& window : FeatureWindows::prepareAll(game)) {
+        // Opening these changes the player's data.
+        static const std::set<std::string> changing{"tasks-change", "lobby-new-rank"};
+        if (window.name.starts_with("fight-") || changing.contains(window.name)) continue;
+        const Look before = open(game, window);
+        for (ui::Window* one : openWindows())
+            if (one->contentPane()) use(game, *one->contentPane());
+        FeatureWindows::closeAll(game);
+        const Look again = open(game, window);
+        forgetWindows(game);
+        const Look after = open(game, window);
+        forgetWindows(game);
+        // What differs between two new windows depends on the time, not on the player.
+        for (const auto& [path, value] : before) {
+            const auto later = after.find(path), reopened = again.find(path);
+            if (later == after.end() || later->second != value || reopened == again.end()) continue;
+            EXPECT_EQ(reopened->second, value) << window.name << ": " << path;
+        }
+    }
+}
+
+}  // namespace
