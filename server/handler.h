@@ -53,4 +53,19 @@ struct RegisterHandler : HandlerEntry {
           }) {}
 };
 
+// Returns whether the data from which the player has chosen changed at `changedAt`, a Unix second, or later. Requests
+// without `lastTs`, such as those of scripts, are never outdated.
+inline bool isOutdated(const HttpMsgRqstBase& request, int changedAt) {
+    return request.lastTs != 0 && request.lastTs < changedAt;
+}
+
+// Refuses an outdated request, so that players don't pay for what they haven't seen. Returns false if it is up to date.
+// After a refusal, the client requests its data again.
+template <class Reply>
+bool refuseIfOutdated(Context& context, const HttpMsgRqstBase& request, int changedAt) {
+    if (!isOutdated(request, changedAt)) return false;
+    context.refuse<Reply>(EServerError::Refused, "This has just changed. Please look again");
+    return true;
+}
+
 }  // namespace server

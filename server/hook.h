@@ -37,6 +37,15 @@ class Hook {
             }
         });
     }
+    // Sends such a reply to any player. For the callbacks, this player is the requesting player.
+    template <class Push>
+    static void pushTo(Context& context, const std::string& playerId) {
+        Push& push = context.pushTo<Push>(playerId);
+        const RequestingPlayer requesting = context.player;
+        context.setPlayer(playerId);
+        fillReply(context, push);
+        context.player = requesting;
+    }
     // Passes each callback to `call`, which can handle the errors of each one separately.
     template <class Call>
     static void forEach(Call call) {

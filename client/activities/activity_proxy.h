@@ -20,6 +20,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
         data = {};
         challengeActivityData = {};
         isQuickBuyLottery = m_isDrawing = false;
+        m_wheelTime = 0;
         m_wheel.cancel();
     }
     void ActivityDataRqst();
@@ -105,6 +106,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void LotteryRecordRspd(const GC_Activity_LotteryRecord_Rspd& reply);
     AwaitedWindow m_wheel;
     bool m_isDrawing = false;  // the reply to a draw hasn't arrived yet
+    int m_wheelTime = 0;       // Unix second of the shown prizes and prices; the server refuses outdated draws
 
     // ---- challenges/challenge_requests.cpp
     void ListenForChallenges();

@@ -35,7 +35,9 @@ void ActivityProxy::RenewLotteryData(ELotteryType type) {
 
 void ActivityProxy::GetLotteryRefresh(ELotteryType type) {
     PATCHABLE(ActivityProxy::GetLotteryRefresh, type);
-    CG_Activity_LotteryRefresh_Rqst{.lotteryType = type}.Send(1);
+    CG_Activity_LotteryRefresh_Rqst request{.lotteryType = type};
+    request.lastTs = m_wheelTime;
+    request.Send(1);
 }
 
 void ActivityProxy::GetLotteryBuyItem(ELotteryType type, int count) {
@@ -52,8 +54,9 @@ void ActivityProxy::QuickGetLotteryBuyItem(ELotteryType type, int count) {
 
 void ActivityProxy::GetLotteryDraw(ELotteryType type, int times) {
     PATCHABLE(ActivityProxy::GetLotteryDraw, type, times);
-    m_isDrawing = true;
-    CG_Activity_LotteryDraw_Rqst{.lotteryType = type, .times = times}.Send(0);
+    CG_Activity_LotteryDraw_Rqst request{.lotteryType = type, .times = times};
+    request.lastTs = m_wheelTime;
+    if (request.Send(0)) m_isDrawing = true;
 }
 
 void ActivityProxy::GetLotteryRecord() {
@@ -88,6 +91,7 @@ void ActivityProxy::LotteryDataRspd(const GC_Activity_LotteryData_Rspd& reply) {
         if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
         return;
     }
+    m_wheelTime = reply.timestamp;
     SetLotteryData(reply.lotteryData);
     if (isWanted && challengeActivityData.lotteryOpening == 1)
         ActivitySys::inst().OpenLotteryView(reply.lotteryData.lotteryType);
@@ -97,6 +101,7 @@ void ActivityProxy::LotteryRefreshRspd(const GC_Activity_LotteryRefresh_Rspd& re
     PATCHABLE(ActivityProxy::LotteryRefreshRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     FloatTipsController::inst().ShowTips(newPrizes);
+    m_wheelTime = reply.timestamp;
     SetLotteryData(reply.lotteryData);
     if (LuckyWheelView* view = shownWheel()) view->SetData();
 }
@@ -105,6 +110,7 @@ void ActivityProxy::LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& re
     PATCHABLE(ActivityProxy::LotteryBuyItemRspd, reply);
     const bool draws = std::exchange(isQuickBuyLottery, false);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    m_wheelTime = reply.timestamp;
     SetLotteryData(reply.lotteryData);
     FloatTipsController::inst().ShowTips(ticketsBought);
     uiWindowManager::inst().HideWindow<LuckyBuyItemView>();
@@ -124,6 +130,7 @@ void ActivityProxy::LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply) {
         if (view) view->DrawFailed();
         return;
     }
+    m_wheelTime = reply.timestamp;
     SetLotteryData(reply.lotteryData);
     data.drawItems = reply.itemList;
     if (view)

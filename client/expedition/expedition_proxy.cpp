@@ -8,6 +8,7 @@
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/talent_proxy.h"
 #include "client/net/net_manager.h"
+#include "client/ui/ui_window_manager.h"
 
 // ---- One expedition
 
@@ -252,6 +253,7 @@ void ExpeditionProxy::UpdateRemainTime() {
 void ExpeditionProxy::CatchUp() {
     PATCHABLE(ExpeditionProxy::CatchUp);
     if (data.openging) ExpeditionDataRqst();
+    if (uiWindowManager::inst().IsAlreadyShowed("ExpeditionAssistView")) ExpeditionGuildHelperListRqst();
 }
 
 OFFER_FIELD(ExpeditionData::id);

@@ -99,10 +99,11 @@ void playui::ShowGoldVfx(int count) {
         pvpplay::UI_goldVfxCom* coin = GetGoldItem();
         if (!coin) return;
         coin->setPosition(start.x, start.y);
+        UIVfxDatas::PlaceTrail(coin->m_vfx);
         const double duration = static_cast<double>(engine::randomFloat(0.5f, 1));
         const float bow = start.x + static_cast<float>(engine::randomInt(-800, 800));
         coin->curveTo({bow, mView->height() / 2}, goal, duration);
-        coin->scaleTo(0.3f, 0.3f, duration)->onComplete({this, [this, coin] { RemoveGoldItem(coin); }});
+        coin->m_n2->scaleTo(0.3f, 0.3f, duration)->onComplete({this, [this, coin] { RemoveGoldItem(coin); }});
     }
 }
 
@@ -111,14 +112,14 @@ pvpplay::UI_goldVfxCom* playui::GetGoldItem() {
     pvpplay::UI_goldVfxCom* coin = nullptr;
     if (pool.empty()) {
         coin = pvpplay::UI_goldVfxCom::CreateInstance();
+        if (coin) coin->setPivot(0.5f, 0.5f, true);
     } else {
         coin = pool.front();
         pool.pop_front();
     }
     if (!coin) return nullptr;
-    coin->setScale(1, 1);
+    coin->m_n2->setScale(1, 1);
     coin->setVisible(true);
-    UIVfxDatas::PlaceOnce(coin->m_vfx, "ui_star_trail", 200);
     mView->addChild(coin);
     return coin;
 }
@@ -126,6 +127,7 @@ pvpplay::UI_goldVfxCom* playui::GetGoldItem() {
 void playui::RemoveGoldItem(pvpplay::UI_goldVfxCom* item) {
     PATCHABLE(playui::RemoveGoldItem, item);
     item->setVisible(false);
+    item->m_vfx->setSceneObject(nullptr);
     pool.push_back(item);
 }
 
@@ -273,6 +275,7 @@ void playui::ShowGameResult(bool isWin) {
     HideRemainTimeUI();
     if (!mView) return;
     TurnIsDrawn();  // it's nobody's turn any more
+    FloatTipsController::inst().ClearTipsItem();
     pvpplay::UI_winFailView& view = *mView->m_gameResult;
     mView->m_showResult.show(true);
     view.m_winCon.show(isWin ? pvpplay::UI_winFailView::WinCon::won : pvpplay::UI_winFailView::WinCon::lost);

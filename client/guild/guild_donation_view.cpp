@@ -7,7 +7,9 @@
 #include "client/config/hero_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/game_event_type.h"
 #include "client/core/helper.h"
+#include "client/core/time_utils.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/score_detail_view.h"
 #include "client/rewards/item_proxy.h"
@@ -39,6 +41,12 @@ void GuildDonationView::OnInit() {
     view.m_createBtn->onClick.set({this, &GuildDonationView::AskForCards});
 }
 
+void GuildDonationView::AddListeners() {
+    PATCHABLE(GuildDonationView::AddListeners);
+    CloseOnEscape();
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildDonationView::UpdateTime);
+}
+
 void GuildDonationView::OnShown() {
     PATCHABLE(GuildDonationView::OnShown);
     m_rows.clear();
@@ -55,15 +63,30 @@ void GuildDonationView::SetInfo() {
     KeepPlaces();
     view.m_donationList->show(m_rows.size(), this, &GuildDonationView::DonationRender);
     view.m_norecordCon.show(m_rows.empty());
-    view.m_createBtn->setGreyed(GuildProxy::inst().SecondsToNextRequest() > 0);
+    UpdateTime();
     ShowWeek();
+}
+
+static int secondsSince(int serverTime) {
+    return std::max(static_cast<int>(TimeUtils::ServerTime()) - serverTime, 0);
+}
+
+// Shows how old the requests are, and whether the player can make the next one.
+void GuildDonationView::UpdateTime() {
+    PATCHABLE(GuildDonationView::UpdateTime);
+    const Guild::UI_Guild_DonationUI& view = *mContentPane();
+    view.m_createBtn->setGreyed(GuildProxy::inst().SecondsToNextRequest() > 0);
+    for (int index = 0; const Row& request : m_rows)
+        if (const auto* row = view.m_donationList->row<Guild::UI_donationRqstItem>(index++))
+            row->m_item_time->setText(ChangeTimeTo(secondsSince(request.madeAt)));
 }
 
 // Updates the rows without moving any, because the player might be about to tap one. Rows of completed requests stay
 // until the window closes.
 void GuildDonationView::KeepPlaces() {
     PATCHABLE(GuildDonationView::KeepPlaces);
-    std::vector<GuildDonateData> open = GuildProxy::inst().DonateList.donateList;
+    const GC_Guild_DonateList_Rspd& list = GuildProxy::inst().DonateList;
+    std::vector<GuildDonateData> open = list.donateList;
     for (Row& row : m_rows) {
         const auto updated = std::ranges::find(open, row.request.requestId, &GuildDonateData::requestId);
         row.isOver = updated == open.end();
@@ -74,7 +97,7 @@ void GuildDonationView::KeepPlaces() {
         row.request = *updated;
         open.erase(updated);
     }
-    for (GuildDonateData& request : open) m_rows.push_back({std::move(request)});
+    for (const GuildDonateData& request : open) m_rows.push_back({request, list.timestamp - request.requestTime});
 }
 
 void GuildDonationView::ShowWeek() {
@@ -117,12 +140,12 @@ void GuildDonationView::ShowWeek() {
 
 void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& row) {
     PATCHABLE(GuildDonationView::DonationRender, index, row);
-    const auto& [request, isOver] = m_rows.at(static_cast<size_t>(index));
+    const auto& [request, madeAt, isOver] = m_rows.at(static_cast<size_t>(index));
     const bool isOwn = request.requesterUserId == AccountProx::inst().getUId();
     row.m_donateBar->setMax(request.requestItemCount);
     row.m_donateBar->setValue(request.donateItemCount);
     row.m_targetIcon->setUrl(UIHepler::GetItemSmallIcon(request.requestItemId));
-    row.m_item_time->setText(ChangeTimeTo(request.requestTime));
+    row.m_item_time->setText(ChangeTimeTo(secondsSince(madeAt)));
     if (const Heroconfig* hero = HeroconfigManager::Instance().GetConfig(request.requestItemId)) {
         row.m_colortype->setSelectedIndex(static_cast<int>(hero->colour) - 1);
         row.m_heroquality->setSelectedIndex(hero->quality - 1);

@@ -20,11 +20,12 @@ class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
+    void AddListeners() override;
     void OnShown() override;
 
   private:
     void SetInfo();
+    void UpdateTime();
     void KeepPlaces();
     void ShowWeek();
     void DonationRender(int index, Guild::UI_donationRqstItem& row);
@@ -35,6 +36,7 @@ class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
 
     struct Row {
         GuildDonateData request;
+        int madeAt = 0;  // by the server's clock
         bool isOver = false;
     };
     std::vector<Row> m_rows;

@@ -68,6 +68,7 @@ void HeroLevelUpView::SetInfo() {
     card.m_QualityCtrl->setSelectedIndex(row->quality - 1);
     card.m_lvUpLastCtrl.show(Card::LvUpLastCtrl::before);
     card.m_heroIcon->setUrl(UIHepler::GetItemBigIcon(m_hero.itemId));
+    if (row->quality == static_cast<int>(E_HeroQulity::Legend)) UIVfxDatas::Place(card.m_vfx, "ui_epicshine", {}, 100);
     card.m_levelIcon->setUrl(UIHepler::GetPowerIcon(Power(before)));
     card.m_tip_powerTxt->setVar("lv", std::to_string(before))->applyVars();
     const int owned = m_hero.count + m_cards;

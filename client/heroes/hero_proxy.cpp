@@ -6,8 +6,10 @@
 #include "client/config/item_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
+#include "client/net/net_manager.h"
 #include "client/rewards/item_proxy.h"
 #include "common/messages/fight.h"
+#include "common/messages/heroes.h"
 
 static bool isHero(int itemId) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemId);
@@ -84,13 +86,22 @@ void heroProxy::HeroListEvent() {
     CG_Hero_Data_Rqst().Send(0);
 }
 
+// Returns whether the next levels may be about to cost more than the player sees: without talents, or after another
+// level. `otherLevelUp`: the request that also levels up heroes.
+static bool arePricesChanging(int otherLevelUp) {
+    NetManager& net = NetManager::inst();
+    return net.MustWaitFor(CG_Talent_Reset_Rqst::wCmd) || net.MustWaitFor(otherLevelUp);
+}
+
 void heroProxy::LevelUPEvent(int heroId, int type) {
     PATCHABLE(heroProxy::LevelUPEvent, heroId, type);
+    if (arePricesChanging(CG_Hero_LevelUpList_Rqst::wCmd)) return;
     CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.Send(0);
 }
 
 void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem) {
     PATCHABLE(heroProxy::LevelUpHeroListEvent, heroLists, usegem);
+    if (arePricesChanging(CG_Hero_LevelUp_Rqst::wCmd)) return;
     CG_Hero_LevelUpList_Rqst{.heroIdList = heroLists, .useGem = usegem}.Send(0);
 }
 

@@ -14,6 +14,7 @@
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "common/messages/fight.h"
+#include "common/messages/heroes.h"
 #include "common/messages/player.h"
 #include "common/messages/ranking.h"
 
@@ -46,6 +47,7 @@ void BattleMainProxy::Forget() {
     battleMainData = {};
     currentSelectChestPosition = headRedPointCount = rewardTier = 0;
     oldLevel = newLevel = rankGold = m_bestRank = 0;
+    m_chestTime = 0;
     rankChange = m_wasNew = false;
 }
 
@@ -98,6 +100,7 @@ void BattleMainProxy::SetBattleChest(const std::vector<ChestListItem>& chestList
 void BattleMainProxy::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
     PATCHABLE(BattleMainProxy::ChestInfoRspd, reply);
     if (reply.errorCode != 0) return;
+    m_chestTime = reply.timestamp;
     SetBattleChest(reply.chestList);
     BattleChestInfo& info = *battleMainData.battleChestInfo;
     info.rankUpSpeedRemainTime = reply.rankUpSpeedRemainTime;
@@ -146,7 +149,11 @@ void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply)
 
 void BattleMainProxy::OpenBattleChest(int index, bool usGem) {
     PATCHABLE(BattleMainProxy::OpenBattleChest, index, usGem);
-    CG_Chest_Open_Rqst{.chestIdx = index, .useGem = usGem ? 1 : 0}.Send(0);
+    // Without talents, the chest may cost more than the player sees.
+    if (usGem && NetManager::inst().MustWaitFor(CG_Talent_Reset_Rqst::wCmd)) return;
+    CG_Chest_Open_Rqst request{.chestIdx = index, .useGem = usGem ? 1 : 0};
+    request.lastTs = m_chestTime;
+    request.Send(0);
 }
 
 void BattleMainProxy::ChestKeyOpenRqst(int index) {

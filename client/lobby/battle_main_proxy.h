@@ -123,6 +123,7 @@ class BattleMainProxy : public TSingletonHotfix<BattleMainProxy>, public IModleP
 
   private:
     bool m_wasNew = false;  // value of rankChange when the player last lost a rank
+    int m_chestTime = 0;    // Unix second of the shown chests; the server refuses to open them at an outdated price
     void SetBattleChest(const std::vector<ChestListItem>& chestList);
     void ChestInfoRspd(const GC_Chest_Info_Rspd& reply);
     void ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply);

@@ -64,7 +64,10 @@ void BattleMainView::OnShown() {
     PATCHABLE(BattleMainView::OnShown);
     UI_BattleMainUI& view = *mContentPane();
     view.setPosition(0, 0);
-    m_seconds = m_flyingKeys = 0;
+    m_seconds = 0;
+    // Remove keys that were still flying when the page closed. RefreshChest() then shows their chests at once.
+    for (const engine::Ref<ui::Widget>& key : std::exchange(m_flyingKeys, {}))
+        if (key) key->dispose();
     LoadVfx();
     RefreshPiggy(false);
     RefreshUserInfo();
@@ -235,7 +238,7 @@ bool BattleMainView::IsCelebrating() const {
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
     // While this page slides out, news must wait until the player returns.
     const bool isLeaving = view.m_leftout->playing() || view.m_rightout->playing();
-    return isLeaving || view.m_newRank->playing() || m_flyingKeys > 0;
+    return isLeaving || view.m_newRank->playing() || !m_flyingKeys.empty();
 }
 
 bool BattleMainView::TellRankGold() {
@@ -300,7 +303,7 @@ void BattleMainView::ShowAni() {
 // while the player does nothing.
 void BattleMainView::LoadVfx() {
     PATCHABLE(BattleMainView::LoadVfx);
-    constexpr double secondsOfShine = 2.4;
+    constexpr double secondsOfShine = 1.5;
     ui::Graph* button = mContentPane()->m_battleBtnvfx;
     UIVfxDatas::PlaceOnce(button, "ui_battlebottom");
     if (!button->hasSceneObject()) return;

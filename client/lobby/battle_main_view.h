@@ -87,7 +87,7 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void ShowMazePassView();
     void MailRedPoint(int redPointNum);
     void UpdateRemainTime();
-    void SendRune(int colour, int number);
+    void SendRune(int colour);
 
     std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
     engine::RoutineHandle m_shine;
@@ -95,6 +95,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     std::vector<ui::Component*> m_offers;  // all offers, the most important first
     std::vector<ui::Component*> m_placedOffers;  // by position beside the battle button; null where it is free
     engine::Vec2 bgLight1;
-    int m_seconds = 0;  // since the page opened
-    int m_flyingKeys = 0;
+    int m_seconds = 0;                                  // since the page opened
+    std::vector<engine::Ref<ui::Widget>> m_flyingKeys;  // also those that haven't started yet
 };

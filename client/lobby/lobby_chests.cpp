@@ -27,7 +27,7 @@ using Lock = UI_battleBoxItem::LockStateCtrl;
 
 void BattleMainView::RefreshChest() {
     PATCHABLE(BattleMainView::RefreshChest);
-    if (m_flyingKeys > 0) return;  // each slot is updated when its key arrives
+    if (!m_flyingKeys.empty()) return;  // each slot is updated when its key arrives
     for (UI_battleBoxItem* slot : chestItems) slot->onClick.clear();
     const auto& info = BattleMainProxy::inst().battleMainData.battleChestInfo;
     if (!info) return;
@@ -105,18 +105,17 @@ void BattleMainView::SendKey(int number, int place) {
     PATCHABLE(BattleMainView::SendKey, number, place);
     UI_RankUpKeyVfx* keyWidget = UI_RankUpKeyVfx::CreateInstance();
     if (!keyWidget) return;
-    UIVfxDatas::PlaceOnce(keyWidget->m_vfx, "ui_star_trail", 200);
     mContentPane()->addChild(keyWidget);
     keyWidget->setVisible(false);
+    keyWidget->setPivot(0.5f, 0.5f, true);
     const ui::Widget& rank = *mContentPane()->m_rankIcon;
     const ui::Widget& slot = *chestItems.at(static_cast<size_t>(place));
     keyWidget->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
-    const engine::Vec2 goal{slot.x() + slot.width() / 2 - keyWidget->width() * keyScale / 2,
-                            slot.y() + slot.height() / 2 - keyWidget->height() * keyScale / 2};
+    const engine::Vec2 goal{slot.x() + slot.width() / 2, slot.y() + slot.height() / 2};
     const engine::Ref<UI_RankUpKeyVfx> key = keyWidget;
     const auto arrive = [this, key, place] {
-        if (key) key->dispose();
-        --m_flyingKeys;
+        std::erase(m_flyingKeys, key.get());
+        key->dispose();
         MusicManager::inst().PlaySound("AddKey2");
         if (const BattleChest* chest = BattleMainProxy::inst().GetBattleChestByPosition(place))
             SetBattleBoxItem(*chestItems[static_cast<size_t>(place)], *chest);
@@ -126,13 +125,12 @@ void BattleMainView::SendKey(int number, int place) {
         if (!key) return;
         key->setVisible(true);
         MusicManager::inst().PlaySound("buff_fight");
-        key->scaleTo(keyScale, keyScale, 0.5);
+        UIVfxDatas::PlaceTrail(key->m_vfx);
+        key->m_n2->scaleTo(keyScale, keyScale, 0.5);
         key->moveTo(goal.x, goal.y, 0.5)->onComplete(arrive);
     };
     const float delay = 0.2f * static_cast<float>(number + 1);
-    // Leave out the key if the animation of an earlier rank still uses its timer.
-    if (GameTimerManager::inst().AddTimer({firstKeyTimer + number, delay, fly, 1}))
-        ++m_flyingKeys;
-    else
-        keyWidget->dispose();
+    GameTimerManager& timers = GameTimerManager::inst();
+    timers.AddTimer({timers.FreeId(firstKeyTimer), delay, fly, 1});
+    m_flyingKeys.push_back(keyWidget);
 }

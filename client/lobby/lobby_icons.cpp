@@ -363,22 +363,21 @@ static constexpr int maxRunes = 20;  // of one colour; players couldn't tell mor
 
 void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
     PATCHABLE(BattleMainView::PlayGetRuneAni, green, red, blue, yellow);
-    int number = 0;
     for (int colour = 0; const int count : {green, red, blue, yellow}) {
-        for (int i = 0; i < std::min(count, maxRunes); ++i) SendRune(colour, number++);
+        for (int i = 0; i < std::min(count, maxRunes); ++i) SendRune(colour);
         ++colour;
     }
 }
 
-void BattleMainView::SendRune(int colour, int number) {
-    PATCHABLE(BattleMainView::SendRune, colour, number);
+void BattleMainView::SendRune(int colour) {
+    PATCHABLE(BattleMainView::SendRune, colour);
     UI_BattleMainUI& view = *mContentPane();
     UI_GetRuneVfx* runeWidget = UI_GetRuneVfx::CreateInstance();
     if (!runeWidget) return;
-    UIVfxDatas::PlaceOnce(runeWidget->m_vfx, "ui_star_trail", 200);
     view.addChild(runeWidget);
     runeWidget->setVisible(false);
     runeWidget->m_colorCtr->setSelectedIndex(colour);
+    runeWidget->setPivot(0.5f, 0.5f, true);
     const ui::Widget& battle = *view.m_battleBtn;
     const engine::Vec2 start{battle.x() + battle.width() / 2, battle.y() + battle.height() / 2};
     runeWidget->setPosition(start.x, start.y);
@@ -391,13 +390,14 @@ void BattleMainView::SendRune(int colour, int number) {
         static std::minstd_rand generator;
         const float aside = std::uniform_real_distribution(401.f, 500.f)(generator);
         rune->setVisible(true);
-        rune->scaleTo(0.2f, 0.2f, 0.4);
+        UIVfxDatas::PlaceTrail(rune->m_vfx);
+        rune->m_n2->scaleTo(0.2f, 0.2f, 0.4);
         rune->curveTo({start.x - aside, height}, goal, std::uniform_real_distribution(0.4, 0.6)(generator))
             ->onComplete([rune] {
                 if (rune) rune->dispose();
             });
     };
     const float delay = 0.1f * static_cast<float>(colour + 1);
-    // Leave out the rune if the animation of an earlier gain still uses its timer.
-    if (!GameTimerManager::inst().AddTimer({firstRuneTimer + number, delay, fly, 1})) runeWidget->dispose();
+    GameTimerManager& timers = GameTimerManager::inst();
+    timers.AddTimer({timers.FreeId(firstRuneTimer), delay, fly, 1});
 }

@@ -160,12 +160,18 @@ void MainView::RefreshUI() {
     // Stop amounts that still count up, as they would end at an old value.
     engine::Tween::killAll(view.m_goldnum);
     engine::Tween::killAll(view.m_diamondnum);
-    // Leaves out what is in chests whose contents the player hasn't seen yet.
-    const auto seenAmount = [](int owned, E_CurrencyType currency) {
-        return Helper::GetMoneyStr(std::max(owned - OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency)), 0));
+    // Leaves out what is in chests whose contents the player hasn't seen yet, and what counts up when the window of the
+    // open chest closes.
+    const auto seenAmount = [](int owned, E_CurrencyType currency, EUserDataChangeType type) {
+        int unseen = OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency));
+        const auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;
+        const auto gain = gains.find(type);
+        if (gain != gains.end() && uiWindowManager::inst().IsAlreadyShowed("OpenBoxView"))
+            unseen = std::max(unseen, gain->second.newValue - gain->second.oldValue);
+        return Helper::GetMoneyStr(std::max(owned - unseen, 0));
     };
-    view.m_goldnum->setText(seenAmount(player.coin, E_CurrencyType::GOLD));
-    view.m_diamondnum->setText(seenAmount(player.gems, E_CurrencyType::GEMS));
+    view.m_goldnum->setText(seenAmount(player.coin, E_CurrencyType::GOLD, EUserDataChangeType::Coin));
+    view.m_diamondnum->setText(seenAmount(player.gems, E_CurrencyType::GEMS, EUserDataChangeType::Gem));
     view.m_baseItem->m_baselevel->setText(std::to_string(player.level));
     const Baseconfig* level = BaseconfigManager::Instance().GetLevelConfig(player.level);
     view.m_basebar->setMax(level ? std::max(level->exp, 1) : 1);

@@ -32,7 +32,7 @@ void FastPaymentView::AddListeners() {
 void FastPaymentView::OnShown() {
     PATCHABLE(FastPaymentView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_startVfx, "ui_pig_star");
-    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold", 1.7f);
     ShowOffer();
     ShowBonus();
 }

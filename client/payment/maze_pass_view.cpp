@@ -46,6 +46,7 @@ static bool isWaitingForItsDay(const SeasonRank& step) {
 void MazePassView::OnInit() {
     PATCHABLE(MazePassView::OnInit);
     BattleMainUI::UI_MazePassView& view = *mContentPane();
+    view.m_progressBar->setValue(0);
     view.m_closeBtn->onClick.set({this, &MazePassView::Hide});
     view.m_levelBtn->onClick.set({this, &MazePassView::ToggleHint});
     view.m_BuyBtn->onClick.set([this] { ShopSys::inst().ShowMazePassInfoView(orderFrom); });
@@ -92,9 +93,9 @@ void MazePassView::Refresh() {
     PointAtGift();
 }
 
-static void playEffectOnce(ui::Graph* holder, const char* effect, float x) {
+static void playEffectOnce(ui::Graph* holder, const char* effect, float x, float scale = 1) {
     constexpr double duration = 1.6;  // seconds
-    UIVfxDatas::Place(holder, effect, {x, 0, 1});
+    UIVfxDatas::Place(holder, effect, {x, 0, 1}, scale);
     engine::runAfter(holder, duration, [holder] { holder->setSceneObject(nullptr); });
 }
 
@@ -254,8 +255,8 @@ static void lightUpRow(MazePassView& window, int rowIndex) {
     ui::List& list = *window.mContentPane()->m_mazeList->m_mazeList;
     UI_MazePassItem* row = list.row<UI_MazePassItem>(rowIndex);
     if (!row) return;
-    constexpr float leftEdgeX = -540;
-    playEffectOnce(row->m_refreshVfx, "ui_m_glow", leftEdgeX);
+    constexpr float leftEdgeX = -540, scale = 1.4f;
+    playEffectOnce(row->m_refreshVfx, "ui_m_glow", leftEdgeX, scale);
 }
 
 void MazePassView::PlayVFX(int stepId) {
@@ -268,5 +269,6 @@ void MazePassView::ActivatePass() {
     mContentPane()->m_t0->play();
     mContentPane()->m_unlock.show(BattleMainUI::UI_MazePassView::Unlock::bought);
     mContentPane()->m_mazeList->m_mazeList->scrollToView(0, true);
-    lightUpRow(*this, 0);
+    constexpr double scrollDuration = 0.3;
+    engine::runAfter(this, scrollDuration, [this] { lightUpRow(*this, 0); });
 }

@@ -29,7 +29,7 @@ class OfferWindow : public UIWindowBase<T> {
         T& view = *this->mContentPane();
         if constexpr (requires { view.m_startVfx; }) {
             UIVfxDatas::PlaceOnce(view.m_startVfx, "ui_pig_star");
-            UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");
+            UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold", 1.7f);
         }
     }
     void OnHide() override {

@@ -48,7 +48,8 @@ void NewItemTipView::OnInit() {
     PATCHABLE(NewItemTipView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &NewItemTipView::Hide});
     mContentPane()->m_okBtn->onClick.set({this, &NewItemTipView::Hide});
-    UIVfxDatas::PlaceOnce(mContentPane()->m_cardPoint, "ui_flash_gold");
+    constexpr float aroundTheCard = 3;
+    UIVfxDatas::PlaceOnce(mContentPane()->m_cardPoint, "ui_flash_gold", aroundTheCard);
 }
 
 void NewItemTipView::SetItemInfo(int itemid) {

@@ -198,6 +198,7 @@ void OpenBoxView::MoveToList() {
     UI_OpenBoxUI& view = *mContentPane();
     m_waits = false;
     view.m_showVfxCtr.show(false);
+    ClearGlow();
     MusicManager::inst().PlaySound("GetCards");
     UI_openBoxItem* place = AddItem(currentItem);
     place->setAlpha(0);
@@ -213,7 +214,6 @@ void OpenBoxView::Landed() {
     UI_OpenBoxUI& view = *mContentPane();
     if (view.m_ItemList->numChildren() > 0) view.m_ItemList->children().back()->setAlpha(1);
     view.m_icon->setVisible(false);
-    ClearGlow();
     SetCurrAnimSpeed(1);
     ShowItem();
 }
@@ -350,6 +350,7 @@ ui::Widget* OpenBoxView::HomeOf(int itemId) {
 void OpenBoxView::TakeHome() {
     PATCHABLE(OpenBoxView::TakeHome);
     if (std::exchange(m_leaves, true)) return ShopSys::inst().HideOpenBoxView();
+    if (MainView* frame = uiWindowManager::inst().Showing<MainView>()) frame->RefreshUI();
     UI_OpenBoxUI& view = *mContentPane();
     idis.stop();
     view.m_leave->play();

@@ -14,6 +14,7 @@
 #include "client/shop/shop_tabs.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
 #include "engine/base/format.h"
 #include "ui_packages/ShopUI/UI_boxItemCom.h"
 
@@ -36,6 +37,7 @@ void freeBoxUI::RefreshGCom() {
     const bool hasVideo = state == State::none && gameDataPorx::inst()._data.adFreeChestCount > 0;
     com().m_freeBoxState.show(state);
     com().m_canOpen.show(state == State::none);
+    UIVfxDatas::PlaceOnce(com().m_openVfx, "ui_glow_freeChest", 1.6f);
     com().m_ADS.show(!hasVideo);
     com().onClick.clear();
     if (hasVideo) com().onClick.set([] { GameAdManager::inst().playAdReward(EAdType::FreeChest, 0); });
@@ -65,6 +67,7 @@ void RankBoxUI::RefreshGCom() {
         if (item.cfg && item.cfg->type == E_ItemType::HEAD_PORTRAIT) head = item.itemId;
     }
     ShopUI::UI_recommendCom& view = com();
+    UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold", 1.6f);
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(data->rank);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(data->shopId);
     view.m_rankName->setVar("rankName", rank ? UIHepler::GetString(rank->name) : "")->applyVars();

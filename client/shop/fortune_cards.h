@@ -46,7 +46,7 @@ struct FortuneCards {
     }
     // Plays an effect on a card. If the effect is already there, switching it off and on restarts it.
     static void shine(ui::Graph* holder) {
-        if (!holder->hasSceneObject()) return UIVfxDatas::PlaceOnce(holder, "ui_block_shine_0003");
+        if (!holder->hasSceneObject()) return UIVfxDatas::PlaceOnce(holder, "ui_block_shine_0003", 168);
         holder->sceneObject()->setActive(false);
         holder->sceneObject()->setActive(true);
     }

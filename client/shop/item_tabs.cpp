@@ -16,6 +16,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
+#include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
 #include "engine/scene/routine.h"
 #include "ui_packages/ShopUI/UI_avatarItemCom.h"
@@ -33,13 +34,15 @@ static std::string priceWithIcon(E_CurrencyType currency, int price) {
 // When an offer ends, the shop is reloaded until the next offer arrives, but for no more than this many seconds.
 static constexpr int maxReloadSeconds = 30;
 
-// If the player has just bought this offer, plays an effect around it, once.
-static void playEffectIfJustBought(ui::Graph* holder, const char* frame, int id, E_ShopBuyType type) {
+// If the player has just bought this offer, plays an effect around it, once. While the window of the purchase is open,
+// it would hide the effect.
+static void playEffectIfJustBought(ui::Graph* holder, const char* frame, int id, E_ShopBuyType type, float scale) {
     ShopProxy& shop = ShopProxy::inst();
     if (shop.LastBuyShopId != id || shop.LastBuyShopType != type) return;
+    if (uiWindowManager::inst().IsAlreadyShowed("ShopInfoView")) return;
     shop.LastBuyShopId = -1;
     constexpr double duration = 1.6;
-    UIVfxDatas::Place(holder, frame, {}, 100);
+    UIVfxDatas::Place(holder, frame, {}, scale);
     engine::runAfter(holder, duration, [holder] { holder->setSceneObject(nullptr); });
 }
 
@@ -104,7 +107,7 @@ void CardShopUI::RenderListItem(int index, UI_cardItemCom& obj) {
     else if (!obj.m_rarevfx->hasSceneObject())
         UIVfxDatas::Place(obj.m_rarevfx, "ui_epicshine", {}, 60);
     static constexpr const char* frames[] = {"", "ui_borad_green", "ui_borad_red", "ui_borad_blue", "ui_borad_gold"};
-    playEffectIfJustBought(obj.m_vfx, frames[static_cast<int>(hero->colour)], offer.itemId, E_ShopBuyType::CARD);
+    playEffectIfJustBought(obj.m_vfx, frames[static_cast<int>(hero->colour)], offer.itemId, E_ShopBuyType::CARD, 125);
 }
 
 void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
@@ -170,7 +173,7 @@ void GemsShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
         const bool isForExtraGems = hasExtraGems || shop.skipShopFrom == E_ShopSkipFrom::ExtraGem;
         shop.RechargeBuy(shopId, isForExtraGems ? E_OrderFrom::Gems_ExtraGemsSkip : shop.GetShopOrderFrom());
     });
-    playEffectIfJustBought(item.m_vfx, "ui_borad_purple", pack.shopId, E_ShopBuyType::GEMS);
+    playEffectIfJustBought(item.m_vfx, "ui_borad_purple", pack.shopId, E_ShopBuyType::GEMS, 100);
 }
 
 void GoldShopUI::RefreshGCom() {
@@ -194,7 +197,7 @@ void GoldShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
         ShopSys::inst().ShowShopInfoView(pack.shopId, pack.itemId, E_ShopOrderType::GOLD, pack.count,
                                          pack.currencyValue, pack.currencyType, 0);
     });
-    playEffectIfJustBought(item.m_vfx, "ui_borad_gold", pack.shopId, E_ShopBuyType::GOLD);
+    playEffectIfJustBought(item.m_vfx, "ui_borad_gold", pack.shopId, E_ShopBuyType::GOLD, 100);
 }
 
 // ---- Avatars

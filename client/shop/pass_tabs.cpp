@@ -13,6 +13,7 @@
 #include "client/shop/shop_sys.h"
 #include "client/shop/shop_tabs.h"
 #include "client/ui/ui_hepler.h"
+#include "client/ui/ui_vfx_datas.h"
 #include "common/messages/payment.h"
 #include "engine/base/format.h"
 
@@ -41,6 +42,8 @@ static const TextId passOpensAtRank = 10001;
 
 void mazePassUI::RefreshGCom() {
     PATCHABLE(mazePassUI::RefreshGCom);
+    constexpr float leftEdgeX = -465;
+    if (!com().m_vfx->hasSceneObject()) UIVfxDatas::Place(com().m_vfx, "ui_billboard_01", {leftEdgeX, 0, 0});
     const std::optional<ShopPassport>& pass = ShopProxy::inst().shopDatas.mazePassData;
     if (!pass) return;
     com().m_infoTxt->setVar("Season", std::to_string(pass->seasonId));

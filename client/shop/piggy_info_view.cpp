@@ -20,6 +20,6 @@ void PiggyInfoView::OnShown() {
     PiggyContents::Show(*mContentPane(), *bank);
     mContentPane()->m_isOpening.show(!isFull);
     if (!isFull) return mContentPane()->m_pigVfx->setSceneObject(nullptr);
-    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold", 2.2f);
     UIVfxDatas::PlaceOnce(mContentPane()->m_pigVfx, "ui_pig_star");
 }

@@ -51,12 +51,13 @@ void ShopInfoView::OnShown() {
     ShowPrice();
     if (offer.type == E_ShopOrderType::CARD) ShowCards(offer);
     if (offer.type == E_ShopOrderType::GOLD) ShowGold(offer);
-    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_epicshine");
+    UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_epicshine", 72);
 }
 
 void ShopInfoView::OnHide() {
     PATCHABLE(ShopInfoView::OnHide);
     m_DelayTimeCor.stop();
+    ShopSys::inst().RefreshShopView();  // lights up the bought cards on the shop page
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
     if (!std::exchange(m_isNewHero, false)) return;
     OpenBoxProxy::inst().newItems.insert(offer.itemId);
@@ -162,13 +163,12 @@ UI_buyCardItemVfx* ShopInfoView::GetCardItem() {
     UI_buyCardItemVfx* card = nullptr;
     if (pool.empty()) {
         card = UI_buyCardItemVfx::CreateInstance();
-        UIVfxDatas::PlaceOnce(card->m_vfx, "ui_star_trail", 200);
         mContentPane()->addChild(card);
     } else {
         card = pool.back();
         pool.pop_back();
     }
-    card->setScale(1, 1);
+    card->m_n0->setScale(1, 1);
     card->setVisible(true);
     return card;
 }
@@ -176,6 +176,7 @@ UI_buyCardItemVfx* ShopInfoView::GetCardItem() {
 void ShopInfoView::RemoveCardItem(UI_buyCardItemVfx* item) {
     PATCHABLE(ShopInfoView::RemoveCardItem, item);
     item->setVisible(false);
+    item->m_vfx->setSceneObject(nullptr);
     pool.push_back(item);
 }
 
@@ -195,9 +196,13 @@ void ShopInfoView::PlayBuyCardAni(int cardId, int Count) {
         UI_buyCardItemVfx* card = GetCardItem();
         const float offsetX = std::uniform_real_distribution(-800.f, 800.f)(random);
         const double seconds = std::uniform_real_distribution(0.5, 1.0)(random);
-        card->setPosition(start.x, start.y);
+        card->setPosition(start.x - card->width() / 2, start.y - card->height() / 2);
+        // The stars of the trail stay where the card was before, so start it only now.
+        UIVfxDatas::PlaceTrail(card->m_vfx);
         card->curveTo({start.x + offsetX, height}, goal, seconds);
-        card->scaleTo(finalScale, finalScale, seconds)->onComplete({this, [this, card] { RemoveCardItem(card); }});
+        card->m_n0->scaleTo(finalScale, finalScale, seconds)->onComplete({this, [this, card] {
+                                                                              RemoveCardItem(card);
+                                                                          }});
     }
     m_DelayTimeCor = engine::runAfter(this, 1, [this] { Close(); });
 }

@@ -293,6 +293,15 @@ void ShopView::LoadVfx() {
     UIVfxDatas::PlaceOnce(mContentPane()->m_content->m_vfx, "ui_flash_gold");
 }
 
+// Shows the backs or the faces of the fortune chest's cards. They may have stopped half turned.
+static void showFortuneCards(const UI_DailyFortune& banner, bool showsBacks) {
+    for (ui::Widget* card : {banner.m_hero1, banner.m_hero2, banner.m_hero3, banner.m_hero4}) card->setScale(1, 1);
+    for (ui::Image* back : {banner.m_n11, banner.m_n12, banner.m_n13, banner.m_n14}) {
+        back->setAlpha(showsBacks ? 1 : 0);
+        back->setScale(1, 1);
+    }
+}
+
 void ShopView::RefreshFortuneChest() {
     PATCHABLE(ShopView::RefreshFortuneChest);
     static const TextId opensAtRank = 96001;
@@ -307,7 +316,10 @@ void ShopView::RefreshFortuneChest() {
         banner.m_state.show(isLeft ? State::sale : State::soldOut);
         banner.m_price->setText(ShopProxy::inst().PriceText(fortune->currencyType, fortune->currencyValue));
         FortuneCards<UI_DailyFortune>::Show(banner, fortune->poolList);
-        if (!std::exchange(isPlay, true)) FortuneCards<UI_DailyFortune>::Turn(banner);
+        if (!std::exchange(isPlay, true)) {
+            showFortuneCards(banner, false);
+            FortuneCards<UI_DailyFortune>::Turn(banner);
+        }
         // Once the fortune chest is sold out, the banner leads to the tab with the other chests.
         return banner.m_click->onClick.set([isLeft] {
             if (isLeft) return ShopSys::inst().ShowDailyFortuneInfoView();
@@ -317,10 +329,7 @@ void ShopView::RefreshFortuneChest() {
     banner.m_state.show(isLocked ? State::locked : State::closed);
     FortuneCards<UI_DailyFortune>::Rest(banner);
     isPlay = false;
-    for (ui::Image* back : {banner.m_n11, banner.m_n12, banner.m_n13, banner.m_n14}) {
-        back->setAlpha(1);
-        back->setScale(1, 1);
-    }
+    showFortuneCards(banner, true);
     if (!isLocked) return;
     banner.m_n9->setVar("rank", std::to_string(fortune->unlockLevel))->applyVars();
     banner.m_click->onClick.set([rank = fortune->unlockLevel] {

@@ -87,7 +87,8 @@ void FriendlyBattleView::Invite(EMatchType type) {
 void FriendlyBattleOverView::OnInit() {
     PATCHABLE(FriendlyBattleOverView::OnInit);
     mContentPane()->m_okBtn->onClick.set({this, &FriendlyBattleOverView::Hide});
-    UIVfxDatas::PlaceOnce(mContentPane()->m_winVfx, "ui_ray_v");
+    constexpr float aroundThePanel = 280;
+    UIVfxDatas::PlaceOnce(mContentPane()->m_winVfx, "ui_ray_v", aroundThePanel);
 }
 
 void FriendlyBattleOverView::OnShown() {

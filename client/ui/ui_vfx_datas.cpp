@@ -22,6 +22,10 @@ void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx, float scale)
     if (!holder->hasSceneObject()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0}, scale);
 }
 
+void UIVfxDatas::PlaceTrail(ui::Graph* holder) {
+    Place(holder, "ui_star_trail", {}, 200);
+}
+
 // Shows an effect over the whole screen, in its graph "vfxHolder". Only scripts open this window.
 class mainVfxComView : public UIWindowBase<MainUI::UI_mainVfxCom> {
   protected:

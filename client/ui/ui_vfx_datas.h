@@ -17,4 +17,7 @@ struct UIVfxDatas {
     static engine::Node* Place(engine::ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale = 1);
     // Creates an effect in the middle of the graph, unless the graph already has one.
     static void PlaceOnce(engine::ui::Graph* holder, std::string_view vfx, float scale = 1);
+    // Starts the trail of a flying item, in place of its last one. Call this when the item is visible and at its start:
+    // the stars of a trail stay where the item was before.
+    static void PlaceTrail(engine::ui::Graph* holder);
 };

@@ -9,11 +9,7 @@ void pushActivities(Context& context) {
 }
 
 void pushActivities(Context& context, const std::string& playerId) {
-    GC_Activity_Data_Rspd& reply = context.pushTo<GC_Activity_Data_Rspd>(playerId);
-    const RequestingPlayer requesting = context.player;
-    context.setPlayer(playerId);
-    ActivityPart::fillReply(context, reply);
-    context.player = requesting;
+    ActivityPart::pushTo<GC_Activity_Data_Rspd>(context, playerId);
 }
 
 static const AtLogin activitiesAtLogin{[](Context& context) { pushActivities(context); }};

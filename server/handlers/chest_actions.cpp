@@ -79,7 +79,8 @@ static void openChestInSlot(Context& context, ChestSlot& slot, int index) {
 
 static void openReadyChestOrPayGems(Context& context, const CG_Chest_Open_Rqst& request) {
     using Reply = GC_Chest_Open_Rspd;
-    ChestSlot* slot = findFilledSlot(updateChests(context), request.chestIdx);
+    ChestBook& book = updateChests(context);
+    ChestSlot* slot = findFilledSlot(book, request.chestIdx);
     if (!slot) return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");
     // The client's own countdown may end a moment earlier than the server's.
     constexpr int tolerance = 2;
@@ -88,6 +89,9 @@ static void openReadyChestOrPayGems(Context& context, const CG_Chest_Open_Rqst& 
     const bool isReady = slot->readyAt != 0 && secondsLeft <= 0;
     if (!isReady && request.useGem != 1)
         return refuseWithChests<Reply>(context, EServerError::Refused, "This chest isn't ready yet");
+    // Chests take longer, and cost more, when the faster hours after a new rank are over.
+    const bool areFastHoursOver = slot->readyAt == 0 && book.fastUntil <= context.seconds();
+    if (areFastHoursOver && refuseIfOutdated<Reply>(context, request, book.fastUntil)) return;
     if (!isReady && !context.change(Amount::Gem, -gemsToSkipWait(context, secondsLeft)))
         return refuseWithChests<Reply>(context, EServerError::TooPoor, "Not enough gems");
     openChestInSlot<Reply>(context, *slot, request.chestIdx);
@@ -106,18 +110,19 @@ static void openChestWithKeys(Context& context, const CG_Chest_KeyOpen_Rqst& req
 static const RegisterHandler<&openChestWithKeys> openChestWithKeysHandler;
 
 // An advert shortens the current unlocking by a fixed time. If no more than this time is left, an advert of the type
-// ChestOpen opens the chest at once.
-static void speedUpChestAfterAdvert(Context& context, EAdType type) {
-    if (type != EAdType::ChestSpeedUp && type != EAdType::ChestOpen) return;
+// ChestOpen opens the chest at once, even if it has become ready during the advert and another one unlocks now.
+static void speedUpChestAfterAdvert(Context& context, const CG_Ad_End_Rqst& request) {
+    const bool isForOpening = request.adType == EAdType::ChestOpen;
+    if (!isForOpening && request.adType != EAdType::ChestSpeedUp) return;
     ChestBook& book = context.editBook<ChestBook>();
-    ChestSlot* slot = book.findUnlockingSlot(context);
-    if (!slot) return;
+    ChestSlot* slot = isForOpening ? findFilledSlot(book, request.chestIdx) : book.findUnlockingSlot(context);
+    if (!slot || slot->readyAt == 0) return;
     const int advertSeconds = context.tables.parameter(minutesSavedPerAdvert) * 60;
     const int chest = slot->chestId;
-    const bool opens = type == EAdType::ChestOpen && slot->readyAt - context.seconds() <= advertSeconds;
+    const bool opens = isForOpening && slot->readyAt - context.seconds() <= advertSeconds;
     if (opens) {
+        if (slot->readyAt > context.seconds()) book.freeAt = context.seconds();
         *slot = {};
-        book.freeAt = context.seconds();
     } else {
         slot->readyAt = book.freeAt = std::max(slot->readyAt - advertSeconds, context.seconds());
         slot->spedUp = 1;
@@ -128,6 +133,6 @@ static void speedUpChestAfterAdvert(Context& context, EAdType type) {
     reveal.chestId = chest;
     reveal.itemList = openChest(context, *context.player, chest);
 }
-static const AtAdvertWatched speedUpChestAfterAdvertHook{&speedUpChestAfterAdvert};
+static const AtAdvertEndRequest speedUpChestAfterAdvertHook{&speedUpChestAfterAdvert};
 
 }  // namespace server

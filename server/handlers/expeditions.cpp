@@ -204,10 +204,10 @@ static bool hasUnsentExpedition(const ErrandBook& book) {
 static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqst& request) {
     using Reply = GC_Expedition_Refresh_Rspd;
     ErrandBook& book = updateExpeditions(context, *context.player);
-    const int shownAt = request.lastTs != 0 ? request.lastTs : book.renewedAt;
+    const int renewedBefore = book.renewedAt;
     renewExpeditionsIfDue(context, book);
     // New expeditions have just come, but the player hasn't seen them yet. They cost nothing.
-    if (shownAt < book.renewedAt) {
+    if (renewedBefore != book.renewedAt || isOutdated(request, book.renewedAt)) {
         fillExpeditions(context, *context.player, book, context.reply<Reply>());
         return;
     }
@@ -216,6 +216,8 @@ static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqs
         return;
     }
     const int price = replacementPrice(context, *context.player, book);
+    // The end of the benefits may have raised the price.
+    if (price > 0 && refuseIfOutdated<Reply>(context, request, benefitsEndedAt(context, context.player->id))) return;
     if (price > 0 && !context.change(Amount::Gem, -price)) {
         context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         return;
@@ -290,7 +292,7 @@ static std::string_view expeditionStartRefusalReason(Context& context, const Err
     std::set<int> heroes, indices;
     int helpers = 0;
     // The list may have changed since the client received it.
-    bool isUpToDate = !request.dispatchList.empty() && (request.lastTs == 0 || request.lastTs >= book.changedAt);
+    bool isUpToDate = !request.dispatchList.empty() && !isOutdated(request, book.changedAt);
     for (const ExpeditionDispatch& team : request.dispatchList) {
         const auto index = static_cast<size_t>(team.taskIndex);
         isUpToDate = isUpToDate && team.taskIndex >= 0 && index < book.errands.size() &&

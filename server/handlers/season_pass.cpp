@@ -29,7 +29,9 @@ struct PassBook {
     int paid = 0;                           // number of passes: one for this season, the others for the next seasons
     int opened = 0;                         // steps up to this number were unlocked early, for gems
     std::vector<int> freeTaken, passTaken;  // steps whose gifts were claimed
-    FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken)
+    int missedPass = 0;  // beginning of the player's last season if they didn't have its pass, otherwise 0
+    int lastWins = 0;    // wins in that season
+    FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken, missedPass, lastWins)
 };
 // Belongs to the server, not to a player.
 struct SeasonsBook {
@@ -119,7 +121,10 @@ static PassBook& passBookForThisSeason(Context& context, const std::string& play
     const int season = seasonBegin(context);
     if (book.season >= season) return book;
     const PassBook last = book;
-    book = {.season = season, .paid = std::max(last.paid - 1, 0)};
+    book = {.season = season,
+            .paid = std::max(last.paid - 1, 0),
+            .missedPass = last.paid == 0 ? last.season : 0,
+            .lastWins = last.wins};
     // The first step needs no win, so a player who has bought the pass has a gift even without a win.
     if (last.wins > 0 || last.paid > 0) mailUnclaimedStepGifts(context, playerId, last);
     return book;
@@ -261,9 +266,18 @@ static std::string seasonPassRefusalReason(Context& context, const Player& playe
     return passBookForThisSeason(context, player.id).paid > 0 ? "You have this one already" : "";
 }
 
-// A second pass counts for the next season. So does a pass that is paid after the end of the season.
+// A second pass counts for the next season. If a pass was ordered in the last season and paid after its end, the player
+// gets the gifts of the steps that they had reached.
 static Reward deliverSeasonPass(Context& context, Player& player, int shopId) {
-    ++passBookForThisSeason(context, player.id).paid;
+    PassBook& book = passBookForThisSeason(context, player.id);
+    const int last = book.season - seasonLength(context), orderedAt = timeOfDeliveredOrder(context, player.id);
+    if (book.missedPass == last && orderedAt >= last && orderedAt < book.season) {
+        book.missedPass = 0;
+        mailUnclaimedStepGifts(context, player.id,
+                               {.season = last, .wins = book.lastWins, .paid = 1, .freeTaken = passSteps(context)});
+    } else {
+        ++book.paid;
+    }
     pushSeason(context, player);
     return giveReward(context, player, itemsInPackage(context, shopId));
 }

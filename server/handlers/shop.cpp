@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "server/handlers/orders.h"
+#include "server/residents.h"
 
 // The shop's requests, and the products that are always on sale: gems for money, gold and chests for gems.
 namespace server {
@@ -17,6 +18,14 @@ void sendShopCatalogue(Context& context) {
 
 // The lobby shows some offers, and a badge when a free chest is ready.
 static const AtLogin sendShopCatalogueHook{&sendShopCatalogue, 10};
+
+// A new rank opens the promotion package, and allows better cards in chests and packages. If the player reaches several
+// ranks at once, only the last one matters.
+static void pushCatalogueAtNewRank(Context& context, Player& player) {
+    if (player.rankMax == player.rank && !isResident(player.id))
+        ShopPart::pushTo<GC_Shop_Data_Rspd>(context, player.id);
+}
+static const AtNewRank pushCatalogueAtNewRankHook{&pushCatalogueAtNewRank, 100};
 
 static void answerCatalogueRequest(Context& context, const CG_Shop_Data_Rqst& request) {
     sendShopCatalogue(context);

@@ -42,6 +42,10 @@ static bool isSubscriber(Context& context, const std::string& playerId) {
     return context.readBook<FavourBook>(playerId).until() > context.seconds();
 }
 
+int benefitsEndedAt(Context& context, const std::string& playerId) {
+    return isSubscriber(context, playerId) ? 0 : context.readBook<FavourBook>(playerId).until();
+}
+
 static void answerPrivilege(Context& context, const Player& player, bool& isPrivileged) {
     isPrivileged = isPrivileged || isSubscriber(context, player.id);
 }

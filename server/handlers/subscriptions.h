@@ -9,6 +9,9 @@ using AtBenefitsBegin = Hook<struct BenefitsBegin, Context&, const Player&>;
 // Runs when the benefits have ended.
 using AtBenefitsEnd = Hook<struct BenefitsEnd, Context&, const Player&>;
 
+// Returns the Unix second at which the player's benefits ended, or 0 if they have some now or never had any.
+int benefitsEndedAt(Context& context, const std::string& playerId);
+
 // Returns the extra gold for a win with this much gold, or 0 if the player isn't a subscriber.
 int extraGoldForSubscriber(Context& context, const Player& player, int gold);
 // Adds a win to today's statistics, which show players what the benefits bring. `gold` and `runes`: rewards without

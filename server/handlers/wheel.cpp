@@ -9,6 +9,7 @@
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
+#include "server/handlers/subscriptions.h"
 #include "server/job.h"
 #include "server/residents.h"
 
@@ -21,8 +22,9 @@ static constexpr int prizesOnWheel = 8, spinsAtOnce = 10, maxTickets = 999;
 namespace {
 struct Wheel {
     std::vector<LotterySlot> slots;
-    int day = 0;  // day for which the prizes were drawn
-    FIELDS(Wheel, slots, day)
+    int day = 0;      // day for which the prizes were drawn
+    int drawnAt = 0;  // Unix second at which they were drawn
+    FIELDS(Wheel, slots, day, drawnAt)
 };
 struct WheelBook {
     Wheel copper, golden;
@@ -73,7 +75,7 @@ static void chooseHeroForCards(Context& context, const Player& player, const std
 
 static void replaceWheelPrizes(Context& context, const WheelKind& kind) {
     Wheel& wheel = context.editBook<WheelBook>().*kind.wheel;
-    wheel = {{}, context.day()};
+    wheel = {{}, context.day(), context.seconds()};
     for (int slot = 1; slot <= prizesOnWheel; ++slot) {
         const int row = wheelPrizeRow(kind, slot);
         LotterySlot prize;
@@ -83,6 +85,13 @@ static void replaceWheelPrizes(Context& context, const WheelKind& kind) {
         chooseHeroForCards(context, *context.player, wheel.slots, prize);
         wheel.slots.push_back(prize);
     }
+}
+
+// Replaces the prizes of an earlier day. Returns false if the wheel has today's prizes already.
+static bool renewWheelPrizesIfDue(Context& context, const WheelKind& kind) {
+    if ((context.readBook<WheelBook>(context.player->id).*kind.wheel).day == context.day()) return false;
+    replaceWheelPrizes(context, kind);
+    return true;
 }
 
 // Returns the prize's weight in the draw. Some prizes can be won only once, and have no weight afterwards.
@@ -99,13 +108,17 @@ static LotterySlot& drawWheelPrize(Context& context, const WheelKind& kind, Whee
 
 // ---- What the client shows
 
-static int freeSpinsLeft(Context& context) {
+static int freeSpinsLeft(Context& context, bool isSubscriber) {
     const WheelBook& book = context.readBook<WheelBook>(context.player->id);
     const int used = book.freeDay == context.day() ? book.freeUsed : 0;
+    const int extraSpins = isSubscriber ? context.tables.parameter(extraSpinsForSubscribers) : 0;
+    return std::max(context.tables.parameter(freeSpinsPerDay) + extraSpins - used, 0);
+}
+
+static int freeSpinsLeft(Context& context) {
     bool isPrivileged = false;
     AskSubscriberPrivileges::run(context, *context.player, isPrivileged);
-    const int extraSpins = isPrivileged ? context.tables.parameter(extraSpinsForSubscribers) : 0;
-    return std::max(context.tables.parameter(freeSpinsPerDay) + extraSpins - used, 0);
+    return freeSpinsLeft(context, isPrivileged);
 }
 
 static int countTickets(Context& context, const WheelKind& kind) {
@@ -162,8 +175,7 @@ static void sendWheel(Context& context, const CG_Activity_LotteryData_Rqst& requ
     using Reply = GC_Activity_LotteryData_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
-    if ((context.readBook<WheelBook>(context.player->id).*kind->wheel).day != context.day())
-        replaceWheelPrizes(context, *kind);
+    renewWheelPrizesIfDue(context, *kind);
     context.reply<Reply>().lotteryData = wheelData(context, *kind);
 }
 static const RegisterHandler<&sendWheel> sendWheelHandler;
@@ -172,13 +184,16 @@ static void buyNewWheelPrizes(Context& context, const CG_Activity_LotteryRefresh
     using Reply = GC_Activity_LotteryRefresh_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
-    // The player still saw yesterday's prizes. Today's cost nothing.
-    const bool isNewDay = (context.readBook<WheelBook>(context.player->id).*kind->wheel).day != context.day();
-    if (!isNewDay && !context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes))) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
-        return;
+    // If the player hasn't seen the present prizes yet, these are the new ones, and cost nothing.
+    const bool isNew = renewWheelPrizesIfDue(context, *kind) ||
+                       isOutdated(request, (context.readBook<WheelBook>(context.player->id).*kind->wheel).drawnAt);
+    if (!isNew) {
+        if (!context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes))) {
+            context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
+            return;
+        }
+        replaceWheelPrizes(context, *kind);
     }
-    replaceWheelPrizes(context, *kind);
     context.reply<Reply>().lotteryData = wheelData(context, *kind);
 }
 static const RegisterHandler<&buyNewWheelPrizes> buyNewWheelPrizesHandler;
@@ -214,7 +229,7 @@ static void addWinRecord(std::vector<LotteryRecord>& list, const LotteryRecord& 
     if (list.size() > maxRecords) list.pop_back();
 }
 
-// Doesn't replace yesterday's prizes after midnight, because the client still shows them.
+// Doesn't replace yesterday's prizes after midnight, because the client may still show them.
 static void spinWheel(Context& context, const CG_Activity_LotteryDraw_Rqst& request) {
     using Reply = GC_Activity_LotteryDraw_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
@@ -223,13 +238,18 @@ static void spinWheel(Context& context, const CG_Activity_LotteryDraw_Rqst& requ
         context.refuse<Reply>(EServerError::Refused, "The request can't be read");
         return;
     }
-    const bool isFree = kind->type == ELotteryType::CommonLevel && request.times == 1 && freeSpinsLeft(context) > 0;
+    WheelBook& book = context.editBook<WheelBook>();
+    Wheel& wheel = book.*kind->wheel;
+    const bool canBeFree = kind->type == ELotteryType::CommonLevel && request.times == 1;
+    const bool isFree = canBeFree && freeSpinsLeft(context) > 0;
+    // Subscribers have more free spins. The end of the benefits may have taken the one that the player saw.
+    const bool isFreeForSubscribers = canBeFree && freeSpinsLeft(context, true) > 0;
+    const int pricedAt = isFreeForSubscribers && !isFree ? benefitsEndedAt(context, context.player->id) : 0;
+    if (refuseIfOutdated<Reply>(context, request, std::max(wheel.drawnAt, pricedAt))) return;
     if (!isFree && countTickets(context, *kind) < request.times) {
         context.refuse<Reply>(EServerError::TooPoor, "Not enough tickets");
         return;
     }
-    WheelBook& book = context.editBook<WheelBook>();
-    Wheel& wheel = book.*kind->wheel;
     if (wheel.slots.empty()) replaceWheelPrizes(context, *kind);
     if (isFree) {
         if (context.advanceToToday(book.freeDay)) book.freeUsed = 0;

@@ -7,6 +7,7 @@
 #include "client/expedition/expedition_sys.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/tasks/task_sys.h"
 #include "client/ui/ui_window_manager.h"
@@ -301,6 +302,10 @@ TEST_F(Expeditions, CanTakeAHeroOfAGuildMember) {
     ASSERT_TRUE(happensSoon([&] { return game().shows("ExpeditionAssistView/assistPlayerList/0"); }));
     game().run(0.5);
     EXPECT_EQ(game().text("ExpeditionAssistView/assistPlayerList/0/hero1/name"), "Nettle");
+    ExpeditionProxy::inst().data.guildAssistRemainTime = 1;
+    NetManager::inst().CatchUpHandler.raise();  // as at midnight
+    EXPECT_TRUE(happensSoon([] { return all().guildAssistRemainTime > 1; })) << "a new day must renew the helpers";
+    game().run(0.5);
     ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero2"));
     ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero1"));
     ASSERT_TRUE(game().tap("ExpeditionAssistView/assistPlayerList/0/hero1")) << "a second tap must remove the helper";

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "client/account/account_prox.h"
+#include "client/core/event_ctrl.h"
+#include "client/core/time_utils.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
 #include "client/player/game_data_porx.h"
@@ -140,6 +142,26 @@ TEST_F(GuildEconomy, ANewDayResetsTheOpenDonationWindow) {
     game().runDebugCommands({"time 86400"});
     EXPECT_TRUE(happensSoon([&] { return guild.donateCoin == 0; })) << "the daily limit must be renewed";
     EXPECT_TRUE(game().shows("GuildDonationView"));
+}
+
+TEST_F(GuildEconomy, TheOpenDonationWindowKeepsTime) {
+    startGame({"hero 20002"});
+    ASSERT_EQ(
+        member->ask<GC_Guild_DonateRequest_Rspd>(CG_Guild_DonateRequest_Rqst{.requestItemId = pipsCards}).errorCode, 0);
+    GuildProxy::inst().DonateListRqst();
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/0/donateBtn"); }));
+    GC_Guild_Data_Rspd reply;
+    reply.guildData = GuildProxy::inst().mData;
+    reply.guildData.donateRequestCd = 3;  // seconds until the player can ask for cards again
+    reply.timestamp = static_cast<int>(TimeUtils::ServerTime());
+    EventCtrl::inst().ServerRspd(reply);
+    game().run(1.5);
+    const auto isGrey = [&] { return game().find("GuildDonationView/createBtn")->greyed(); };
+    EXPECT_TRUE(isGrey());
+    const std::string age = game().text("GuildDonationView/donationList/0/item_time");
+    game().run(3);
+    EXPECT_FALSE(isGrey());
+    EXPECT_NE(game().text("GuildDonationView/donationList/0/item_time"), age);
 }
 
 TEST_F(GuildEconomy, ASecondPurchaseBeforeTheFirstReplyCounts) {

@@ -1,5 +1,6 @@
 // The lobby: chests, their items, and the windows that open by themselves between fights.
-#include "common/messages/lobby.h"
+#include <set>
+
 #include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/core/event_ctrl.h"
@@ -8,6 +9,7 @@
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
+#include "client/lobby/main_view.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
@@ -17,6 +19,7 @@
 #include "client/social/friend_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
@@ -30,6 +33,8 @@
 #include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
 #include "tests/server/test_client.h"
+#include "ui_packages/BattleMainUI/UI_GetRuneVfx.h"
+#include "ui_packages/BattleMainUI/UI_RankUpKeyVfx.h"
 
 namespace {
 
@@ -258,6 +263,55 @@ TEST_F(PlayTest, TheShownGoldGrowsOnlyWhenTheChestIsOpen) {
     BattleMainSys::inst().CelebrateNext();
     ASSERT_NO_FATAL_FAILURE(collectChest(game, true));
     EXPECT_TRUE(game.waitFor([&] { return shownGold() == gold(); }, 5)) << shownGold() << " of " << gold();
+
+    const int beforeSecondChest = gold();
+    ShopSys::inst().ShowGotItems({{2, 80}});
+    game.runDebugCommands({"coin 80"});
+    ASSERT_TRUE(game.waitFor([&] { return gold() == beforeSecondChest + 80 && game.shows("OpenBoxView/okBtn"); }, 5));
+    game.run(1);
+    ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
+    game.run(0.2);
+    EXPECT_EQ(shownGold(), beforeSecondChest) << "while the window fades";
+    EXPECT_TRUE(game.waitFor([&] { return shownGold() == gold(); }, 5));
+}
+
+// Returns the parts of type T that fly over the lobby and can be seen.
+template <class T>
+std::vector<T*> findFlying() {
+    std::vector<T*> flying;
+    for (ui::Widget* part : uiWindowManager::inst().Showing<BattleMainView>()->mContentPane()->children())
+        if (auto* found = dynamic_cast<T*>(part); found && found->visible()) flying.push_back(found);
+    return flying;
+}
+
+TEST_F(PlayTest, RunesOfEachColourFlyToTheRuneBox) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.run(1);
+    std::set<int> colours;
+    game.runDebugCommands({"runes 5"});
+    const auto haveAllFlown = [&] {
+        for (BattleMainUI::UI_GetRuneVfx* rune : findFlying<BattleMainUI::UI_GetRuneVfx>())
+            colours.insert(rune->m_colorCtr->selectedIndex());
+        return colours.size() == 4;
+    };
+    EXPECT_TRUE(game.waitFor(haveAllFlown, 5)) << colours.size() << " colours";
+}
+
+TEST_F(PlayTest, KeysDoNotFlyOnWhenThePlayerReturnsToTheLobby) {
+    using Key = BattleMainUI::UI_RankUpKeyVfx;
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"chest 10211", "chest 10221", "chest 10221", "cup 40"});
+    ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
+    ASSERT_TRUE(game.waitFor([] { return !findFlying<Key>().empty(); }, 10));
+    MainView::Open(E_MainViewRelevanceView::HERO);
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("BattleMainView"); }, 1));
+    MainView::Open(E_MainViewRelevanceView::BATTLE_MAIN);
+    game.run(0.05);
+    EXPECT_TRUE(findFlying<Key>().empty());
+    for (const char* slot : {"n52", "n53", "n54"})
+        EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 2));
 }
 
 // The road of cups, the gold of a new rank, unlocked modes, the chests' keys and a new level must never overlap.

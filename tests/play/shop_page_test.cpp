@@ -21,6 +21,7 @@
 #include "engine/toolkit/root.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
+#include "ui_packages/ShopUI/UI_cardItemCom.h"
 
 namespace {
 
@@ -269,6 +270,33 @@ TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
     EXPECT_FALSE(game().shows("ShopInfoView"));
     EXPECT_TRUE(OpenBoxProxy::inst().newItems.contains(hero()));
     ASSERT_NO_FATAL_FAILURE(closeRewards());
+}
+
+TEST_F(ShopPage, LightsUpBoughtCardsWhenTheirWindowHasClosed) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"coin 5000", "hero 20002"}));
+    openTab(Kind::CARD);
+    ASSERT_TRUE(tap(Kind::CARD, "card1"));
+    game().run(1);
+    ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("ShopInfoView"); }));
+    const auto* card = dynamic_cast<ShopUI::UI_cardItemCom*>(page()->items.at(Kind::CARD)->gcom()->child("card1"));
+    game().run(1);
+    EXPECT_TRUE(card->m_vfx->hasSceneObject());
+    game().run(1);
+    EXPECT_FALSE(card->m_vfx->hasSceneObject()) << "the effect must end";
+}
+
+TEST_F(ShopPage, ShowsTheFortuneChestsCardsAgainAfterTheyStoppedHalfTurned) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"cup 300"}));
+    const engine::ui::Widget& card = *page()->mContentPane()->m_content->m_n9->m_hero3;
+    const auto isTurning = [&] { return card.scaleX() < 0.5f; };
+    ASSERT_TRUE(happensSoon(isTurning));
+    ASSERT_TRUE(game().tap("MainView/botomlist/2"));
+    game().run(1);
+    ASSERT_TRUE(isTurning());
+    ASSERT_TRUE(game().tap("MainView/botomlist/0"));
+    game().run(1);
+    EXPECT_FALSE(isTurning());
 }
 
 TEST_F(ShopPage, OffersNewCardsForGemsAfterTheDaysLastVideoForThem) {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "common/messages/account.h"
+#include "common/messages/heroes.h"
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
@@ -43,12 +44,11 @@ struct Chests : testing::Test {
     }
     std::vector<ChestListItem> slots() { return player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList; }
     GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
-    void watchAdvert(EAdType type) {
-        CG_Ad_Start_Rqst start;
-        start.adType = type;
-        CG_Ad_End_Rqst end;
-        end.adId = player.ask<GC_Ad_Start_Rspd>(start).adId;
-        end.adType = start.adType;
+    void watchAdvert(EAdType type, int slot, int seconds = 0) {
+        CG_Ad_End_Rqst end{.adType = type, .chestIdx = slot};
+        end.adId = player.ask<GC_Ad_Start_Rspd>(CG_Ad_Start_Rqst{.adType = type}).adId;
+        server.advanceTime(seconds);
+        slots();  // the client reloads the chests during the advert, which starts a queued one
         EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     }
 };
@@ -128,12 +128,33 @@ TEST_F(Chests, AnAdvertShortensTheUnlockingByAnHourOrOpensTheChest) {
     unlock(3);
     EXPECT_EQ(slots()[3].cdTime, 480 * minute);
     EXPECT_EQ(slots()[3].canAd, 1);
-    watchAdvert(EAdType::ChestSpeedUp);
+    watchAdvert(EAdType::ChestSpeedUp, 3);
     EXPECT_EQ(slots()[3].cdTime, 420 * minute);
     server.advanceTime(400 * minute);
-    watchAdvert(EAdType::ChestOpen);
+    watchAdvert(EAdType::ChestOpen, 3);
     EXPECT_EQ(player.allReceived<GC_Chest_RewardList_Rspd>().size(), 1u);
     EXPECT_EQ(slots()[3].chestId, 0);
+}
+
+TEST_F(Chests, AnAdvertOpensAChestThatBecameReadyMeanwhile) {
+    subscriber = player.id;
+    unlock(1);
+    askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2);
+    server.advanceTime(5 * minute - 10);
+    watchAdvert(EAdType::ChestOpen, 1, 30);
+    ASSERT_TRUE(player.received<GC_Chest_RewardList_Rspd>());
+    EXPECT_EQ(player.received<GC_Chest_RewardList_Rspd>()->chestId, wooden);
+    EXPECT_EQ(slots()[1].chestId, 0);
+    EXPECT_EQ(slots()[2].cdTime, 60 * minute - 20) << "the queued chest has begun when the first was ready";
+}
+
+TEST_F(Chests, ATalentForFasterChestsChangesTheirPriceAtOnce) {
+    player.runDebugCommand("exp 100000");
+    const int before = slots()[1].cdTime;
+    constexpr int fasterChests = 62031;
+    ASSERT_EQ(player.ask<GC_Talent_LevelUp_Rspd>(CG_Talent_LevelUp_Rqst{.talentId = fasterChests}).errorCode, 0);
+    ASSERT_TRUE(player.received<GC_Chest_Info_Rspd>());
+    EXPECT_LT(player.received<GC_Chest_Info_Rspd>()->chestList.at(1).cdTime, before);
 }
 
 TEST_F(Chests, InvalidAndEmptySlotsAreRefused) {

@@ -250,18 +250,6 @@ TEST_F(Expeditions, TheFirstExchangeOfADayIsFree) {
     EXPECT_EQ(expeditionData().manualRefreshCostGem, 0);
 }
 
-TEST_F(Expeditions, CostNoGemsIfNewOnesHaveJustCome) {
-    player.ask<GC_Expedition_Refresh_Rspd>(CG_Expedition_Refresh_Rqst());  // the free exchange of the day
-    player.runDebugCommand("gem 50");
-    CG_Expedition_Refresh_Rqst request;
-    request.lastTs = expeditionData().timestamp;
-    server->advanceTime(8 * server::hour);
-    const int renewed = expeditionData().taskList.at(0).taskId;  // on its way to the game when the player taps
-    const int gems = data().gem;
-    EXPECT_EQ(player.ask<GC_Expedition_Refresh_Rspd>(request).taskList.at(0).taskId, renewed);
-    EXPECT_EQ(data().gem, gems);
-}
-
 TEST_F(Expeditions, AreSentWhenASubscriptionChangesThePriceOfOthers) {
     ASSERT_EQ(player.ask<GC_Expedition_Refresh_Rspd>(CG_Expedition_Refresh_Rqst()).manualRefreshCostGem, 10);
     player.runDebugCommand("favours 30010");  // the month card

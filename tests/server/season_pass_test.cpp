@@ -151,6 +151,26 @@ TEST_F(SeasonPass, OnlyTheNextStepCanBeUnlockedForGems) {
     EXPECT_FALSE(unlock(next)) << "the player has too few gems";
 }
 
+// The payment was only confirmed after midnight. The player bought the gifts of the steps that they had reached.
+TEST_F(SeasonPass, APassOrderedInTimeBringsTheGiftsOfItsSeason) {
+    std::map<int, int> gifts;  // counts by item
+    for (const int wins : {150, 0}) {
+        server->advanceTime((seasonDays - 1) * oneDay);
+        player.runDebugCommand("season " + std::to_string(wins));
+        for (const SeasonRank& one : season().rankList)
+            if (one.activeNeedLevel <= wins) gifts[one.vipRewardItemId] += one.vipRewardItemCount;
+        claimAll();
+        const GC_Pay_Order_Rspd ordered = order(seasonPass);
+        server->advanceTime(oneDay);
+        season();
+        EXPECT_EQ(pay(ordered).errorCode, 0);
+    }
+    for (const OneMail& letter : seasonMails())
+        for (const OneItem& gift : letter.itemList) gifts[gift.itemId] -= gift.count;
+    for (const auto& [item, missing] : gifts) EXPECT_EQ(missing, 0) << item;
+    EXPECT_EQ(season().passport.isActive, 0);
+}
+
 // A paid pass is always delivered. If the player has the one of this season, it is for the next season.
 TEST_F(SeasonPass, APassPaidLateOrTwiceCountsForTheNextSeason) {
     const GC_Pay_Order_Rspd first = order(seasonPass), second = order(seasonPass), third = order(seasonPass);

@@ -160,16 +160,6 @@ TEST_F(Shop, ACardThatWasReplacedMeanwhileIsntSold) {
     EXPECT_EQ(reply.shopId, newCards.cardList.at(0).itemId);
 }
 
-TEST_F(Shop, TodaysCardsCostNothingEvenIfThePlayerWantsToReplaceYesterdays) {
-    CG_Shop_CardRefresh_Rqst request;
-    request.lastTs = shop().card.startTime;
-    server.advanceTime(day);
-    const ShopCard today = shop().card;  // on its way to the game when the player taps
-    const int gems = data().gem;
-    EXPECT_EQ(player.ask<GC_Shop_CardRefresh_Rspd>(request).card.startTime, today.startTime);
-    EXPECT_EQ(data().gem, gems);
-}
-
 TEST_F(Shop, GoldDoesntOverflow) {
     player.runDebugCommand("gem 2000000000");
     CG_Item_GemBuyCoin_Rqst request;
@@ -218,15 +208,11 @@ TEST_F(Shop, TheLastAdvertOfADayHidesTheAdvertsOfOtherTypes) {
 TEST_F(Shop, TheFortuneChestContainsWhatItShowsAndIsSoldOnceADay) {
     player.runDebugCommand("cup 100");
     player.runDebugCommand("gem 100");
-    const GC_Shop_Data_Rspd yesterday = shop();
-    const int chest = yesterday.fortuneChest.chestId;
+    const int chest = shop().fortuneChest.chestId;
     server.advanceTime(day);
     EXPECT_NE(buy(E_ShopBuyType::FORTUNE, 0, chest).errorCode, 0) << "the player has seen yesterday's offer";
     const ShopFortuneChest offer = shop().fortuneChest;
     ASSERT_FALSE(offer.poolList.empty());
-    CG_Shop_Buy_Rqst early{.shopType = E_ShopBuyType::FORTUNE, .itemId = chest};
-    early.lastTs = yesterday.card.startTime;
-    EXPECT_NE(player.ask<GC_Shop_Buy_Rspd>(early).errorCode, 0) << "today's offer hadn't reached the player yet";
     const GC_Shop_Buy_Rspd opened = buy(E_ShopBuyType::FORTUNE, 0, offer.chestId);
     ASSERT_EQ(opened.errorCode, 0) << opened.message;
     for (const FortuneChestPoolItem& card : offer.poolList)
@@ -245,6 +231,15 @@ TEST_F(Shop, TheFortuneChestShowsHowManyRareCardsItContains) {
     const ShopFortuneChest offer = shop().fortuneChest;
     EXPECT_EQ(offer.cardCountQ2, 4) << "the chest must get new contents, as the player couldn't buy it before";
     EXPECT_EQ(offer.cardCount, 16);
+}
+
+TEST_F(Shop, ANewRankChangesTheOffersAtOnce) {
+    player.runDebugCommand("cup 2000");
+    const std::vector<GC_Shop_Data_Rspd> pushes = player.allReceived<GC_Shop_Data_Rspd>();
+    ASSERT_FALSE(pushes.empty());
+    EXPECT_EQ(pushes.back().rankPromote.opening, 1);
+    EXPECT_GT(pushes.back().chest.chestList.at(0).cardCountQ2, 0) << "the chests now contain rare cards";
+    EXPECT_EQ(pushes.back().chest.chestList.at(0).cardCountQ2, shop().chest.chestList.at(0).cardCountQ2);
 }
 
 TEST_F(Shop, AFullPiggyBankCanBeBoughtAndALargerOneFollows) {
