@@ -40,9 +40,12 @@ static const std::optional<LotteryData>& wheelData() {
     return ActivityProxy::inst().data.lotteryData;
 }
 
-// Returns whether the prizes may be about to change. The player should get those that they see, so they have to wait.
+// Returns whether the prizes or the number of tickets may be about to change. The player should get the prizes that
+// they see, and not buy tickets twice, so they have to wait.
 static bool isReloading() {
-    return NetManager::inst().MustWaitFor(CG_Activity_LotteryData_Rqst::wCmd);
+    NetManager& net = NetManager::inst();
+    return net.MustWaitFor(CG_Activity_LotteryData_Rqst::wCmd) ||
+           net.MustWaitFor(CG_Activity_LotteryBuyItem_Rqst::wCmd);
 }
 
 void LuckyWheelView::OnInit() {

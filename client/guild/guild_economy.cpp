@@ -202,7 +202,6 @@ void GuildProxy::GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply) {
     const auto row = std::ranges::find(shop, reply.id, &GuildShopItem::id);
     if (row == shop.end()) return;
     if (row->buyType != 0) ++row->buyCount;
-    ShopSys::inst().HideBoxInfoView(false);
 }
 
 void GuildProxy::UpdateRemainTime() {

@@ -46,7 +46,6 @@ void HeroInfoView::AddListeners() {
     m_listening.to(gameDataPorx::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(heroProxy::inst().levelled, this, &HeroInfoView::Done);
     m_listening.to(heroProxy::inst().joined, this, &HeroInfoView::Done);
-    m_listening.to(this, &HeroInfoView::LevelRefused);
     m_listening.to(this, &HeroInfoView::TeamRefused);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &HeroInfoView::ShowTimeAway);
 }
@@ -197,14 +196,7 @@ void HeroInfoView::Done(int heroId) {
     if (heroId == m_CurHero->ID) Hide();
 }
 
-void HeroInfoView::LevelRefused(const GC_Hero_LevelUp_Rspd& reply) {
-    PATCHABLE(HeroInfoView::LevelRefused, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
-}
-
 void HeroInfoView::TeamRefused(const GC_Hero_AddTeam_Rspd& reply) {
     PATCHABLE(HeroInfoView::TeamRefused, reply);
-    if (reply.errorCode == 0) return;
-    mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
-    FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
 }

@@ -34,7 +34,6 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     // Runs when a hero has reached a new level or joined the team. Closes the window, unless it shows another hero by
     // now.
     void Done(int heroId);
-    void LevelRefused(const GC_Hero_LevelUp_Rspd& reply);
     void TeamRefused(const GC_Hero_AddTeam_Rspd& reply);
 
     // The pages with the skill and the description (hero_info_pages.cpp).

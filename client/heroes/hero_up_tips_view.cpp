@@ -10,7 +10,6 @@
 #include "client/heroes/hero_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/rewards/item_proxy.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
 using HeroUI::UI_heroitem;
@@ -39,7 +38,6 @@ void HeroUpTipsView::AddListeners() {
     PATCHABLE(HeroUpTipsView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroUpTipsView::RefreshUI);
     m_listening.to(heroProxy::inst().levelled, this, &HeroUpTipsView::ShwoHeroCardVfx);
-    m_listening.to(this, &HeroUpTipsView::Refused);
 }
 
 void HeroUpTipsView::OnShown() {
@@ -100,11 +98,6 @@ void HeroUpTipsView::NormalToLeveupBtn() {
 void HeroUpTipsView::LevelUpAllHeros() {
     PATCHABLE(HeroUpTipsView::LevelUpAllHeros);
     if (!m_CurViewHeros.empty()) heroProxy::inst().LevelUpHeroListEvent(m_CurViewHeros, 0);
-}
-
-void HeroUpTipsView::Refused(const GC_Hero_LevelUpList_Rspd& reply) {
-    PATCHABLE(HeroUpTipsView::Refused, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
 }
 
 bool HeroUpTipsView::CheckHeroUpgrade() const {

@@ -30,7 +30,6 @@ class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public 
     void ToBattle();
     void NormalToLeveupBtn();
     void LevelUpAllHeros();
-    void Refused(const GC_Hero_LevelUpList_Rspd& reply);
 
     std::vector<int> m_CurViewHeros;  // ids of the heroes that can level up
 };

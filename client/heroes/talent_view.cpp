@@ -7,7 +7,6 @@
 #include "client/guide/guide_sys.h"
 #include "client/heroes/talent_proxy.h"
 #include "client/shop/shop_proxy.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -41,7 +40,6 @@ void TalentView::AddListeners() {
     PATCHABLE(TalentView::AddListeners);
     m_listening.to(TalentProxy::inst().changed, this, &TalentView::RefreshView);
     m_listening.to(this, &TalentView::Learnt);
-    m_listening.to(this, &TalentView::ResetDone);
 }
 
 void TalentView::OnShown() {
@@ -181,13 +179,7 @@ void TalentView::OnResetClick() {
 
 void TalentView::Learnt(const GC_Talent_LevelUp_Rspd& reply) {
     PATCHABLE(TalentView::Learnt, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    MusicManager::inst().PlaySound("Upgrade1");
-}
-
-void TalentView::ResetDone(const GC_Talent_Reset_Rspd& reply) {
-    PATCHABLE(TalentView::ResetDone, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode == 0) MusicManager::inst().PlaySound("Upgrade1");
 }
 
 void TalentView::OnSwipeGesture(engine::Vec2 way) {

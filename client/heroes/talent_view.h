@@ -31,7 +31,6 @@ class TalentView : public UIWindowBase<TalentUI::UI_TalentView>, public LobbyPag
     void OnSwipeGesture(engine::Vec2 way);
     void Back();
     void Learnt(const GC_Talent_LevelUp_Rspd& reply);
-    void ResetDone(const GC_Talent_Reset_Rspd& reply);
 
     int currentSelectIndex = 0;                // cell in the grid, from 0
     const TalentConfig* m_selected = nullptr;  // the talent in this cell

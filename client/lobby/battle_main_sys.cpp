@@ -18,6 +18,7 @@
 #include "client/lobby/head_view.h"
 #include "client/lobby/main_view.h"
 #include "client/lobby/rune_box_views.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_proxy.h"
@@ -176,6 +177,8 @@ void BattleMainSys::UnlockBattleChest(int index) {
 
 void BattleMainSys::UserChangeName(const std::string& newName) {
     PATCHABLE(BattleMainSys::UserChangeName, newName);
+    // Only the first new name is free. While it waits, the player doesn't see yet that another one costs gems.
+    if (gameDataPorx::inst()._data.canFreeName && NetManager::inst().MustWaitFor(CG_User_ChangeName_Rqst::wCmd)) return;
     CG_User_ChangeName_Rqst{.nickName = newName}.Send(0);
 }
 

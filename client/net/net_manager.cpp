@@ -96,10 +96,10 @@ double NetManager::RequestTime() const {
     return m_answered ? m_answered->queuedAt : Clock::sinceStart();
 }
 
-bool NetManager::ReadAnsweredRequest(HttpMsgRqstBase& request) const {
-    if (!m_answered || m_answered->command != request.GetCMD()) return false;
+bool NetManager::ReadRequest(const Entry& queued, HttpMsgRqstBase& request) {
+    if (queued.command != request.GetCMD()) return false;
     std::string fault;
-    return Codec::DecodeRequest(JsonData::parse(m_answered->content, fault), request);
+    return Codec::DecodeRequest(JsonData::parse(queued.content, fault), request);
 }
 
 void NetManager::Withdraw(int command) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -85,6 +86,15 @@ class NetManager : public Singleton<NetManager> {
     void ParseMsg(std::string_view body);
     // Removes a request that the player no longer wants. Another one of this command may be queued immediately.
     void Withdraw(int command);
+    // Like the function above, but removes only the requests for which the condition returns true.
+    template <class Request>
+    void Withdraw(const std::function<bool(const Request&)>& isUnwanted) {
+        const auto isUnwantedEntry = [&](const Head& queued) {
+            Request request;
+            return ReadRequest(*queued, request) && isUnwanted(request);
+        };
+        if (std::erase_if(sendMsgQueue, isUnwantedEntry) > 0) m_lastRequests.erase(Request::wCmd);
+    }
     size_t queueLength() const { return sendMsgQueue.size(); }
     bool isQueued(int command) const;
     // Returns whether a request of this command waits for its reply, and asks the player to wait if so. For actions
@@ -99,13 +109,12 @@ class NetManager : public Singleton<NetManager> {
     template <class Request>
     std::optional<Request> AnsweredRequest() const {
         Request request;
-        return ReadAnsweredRequest(request) ? std::optional(request) : std::nullopt;
+        return m_answered && ReadRequest(*m_answered, request) ? std::optional(request) : std::nullopt;
     }
 
   private:
     // Returns false if the queue is full, or if the command was queued less than `sendFrequencyLimit` seconds ago.
     bool Enqueue(int command, const std::string& content, int sendFrequencyLimit);
-    bool ReadAnsweredRequest(HttpMsgRqstBase& request) const;
     enum HTTPMSGSTATE { WAITSEND, SENDING, STOP, ERROR };
     struct Entry {
         int command = 0;
@@ -123,6 +132,8 @@ class NetManager : public Singleton<NetManager> {
         double time = -1;          // when it was queued
         double blockedUntil = -1;  // until when the command has a frequency limit
     };
+    // Returns false if the queued request is of another class than `request`.
+    static bool ReadRequest(const Entry& queued, HttpMsgRqstBase& request);
     // Shared, because listeners may clear the queue while its first request is being handled.
     using Head = std::shared_ptr<Entry>;
 

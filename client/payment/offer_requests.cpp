@@ -71,6 +71,5 @@ void ActivityProxy::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rs
     const bool hasPackages = reply.errorCode == 0 || !reply.gemPackageList.packageList.empty();
     if (hasPackages) LimitedWeekPackageData(reply.gemPackageList);
     if (reply.errorCode != 0) return;
-    ShopSys::inst().HideBoxInfoView(false);
     showReceivedItems(reply.itemList, reply.chestId);
 }

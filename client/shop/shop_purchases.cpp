@@ -38,7 +38,9 @@ void ShopSys::BuyCommodity(int shopId, E_ShopBuyType type, int itemId, E_Currenc
     // server which cards the player saw.
     const std::optional<CardShopData>& cards = ShopProxy::inst().shopDatas.cardShopData;
     if ((type == E_ShopBuyType::CARD || type == E_ShopBuyType::FORTUNE) && cards) request.lastTs = cards->startTime;
-    if (request.Send(0)) m_isBuying = true;
+    if (!request.Send(0)) return;
+    m_isBuying = true;
+    m_bought = currView;
 }
 
 // Runs when replies may have been lost. The reloaded shop shows whether a purchase succeeded. The purchase's window
@@ -47,11 +49,12 @@ void ShopSys::CatchUp() {
     if (!AccountProx::inst().haveplayerAccount()) return;
     ShopProxy::inst().GetShopData();
     if (NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd)) return;  // the reply is still to come
-    if (std::exchange(m_isBuying, false)) HidePurchaseWindow();
+    if (std::exchange(m_isBuying, false)) CloseBoughtOffer();
 }
 
 void ShopSys::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
-    m_isBuying = false;
+    m_isBuying =
+        NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd);  // the player may have bought something else since
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
     const ShopInfoData& shown = ShopProxy::inst().shopInfoData;  // the player may have opened another offer since
@@ -70,7 +73,7 @@ void ShopSys::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
         case E_ShopBuyType::RECOMMEND_BOX:
         case E_ShopBuyType::PIG_BOX:
             if (reply.itemList.empty()) return;
-            HidePurchaseWindow();
+            CloseBoughtOffer();
             return ShowOpenChest(reply.itemList, reply.itemId);
         case E_ShopBuyType::GEMS:
         case E_ShopBuyType::HEAD:
@@ -105,7 +108,6 @@ void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
 // ---- For money
 
 void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
-    m_wantedShopId = shopId;
     CG_Pay_Order_Rqst{.shopId = shopId, .platform = EPlatform::Quell, .orderFrom = from}.Send(3);
 }
 
@@ -120,8 +122,8 @@ void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
 void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     CheckPayBalanceRqst();  // sends the request if it had to wait for this reply
     if (reply.errorCode != 0 || (reply.purchase.empty() && reply.shopId == 0)) return;
-    // If the goods were late, the player may have tapped again. Don't ask them to pay a second time.
-    if (reply.shopId == m_wantedShopId) NetManager::inst().Withdraw(CG_Pay_Order_Rqst::wCmd);
+    // If the goods were late, the player may have ordered them again. Don't ask them to pay a second time.
+    NetManager::inst().Withdraw<CG_Pay_Order_Rqst>([&](const auto& order) { return order.shopId == reply.shopId; });
     FloatTipsController::inst().ShowTips(thanks);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(reply.shopId);
     if (!row) return;

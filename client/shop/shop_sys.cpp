@@ -62,7 +62,6 @@ void ShopSys::Forget() {
     orderFrom = m_pageOrigin = E_OrderFrom::NONE;
     isTopSought = m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
     m_lastOrder.clear();
-    m_wantedShopId = 0;
 }
 
 // ---- The shop page
@@ -145,6 +144,12 @@ void ShopSys::ShowPurchaseWindow() {
 void ShopSys::HidePurchaseWindow() {
     if (currView) uiWindowManager::inst().HideWindow(currView->name);
     currView = nullptr;
+}
+
+// Closes the window of a purchase, but not that of another offer which the player has opened since.
+void ShopSys::CloseBoughtOffer() {
+    if (m_bought) m_bought->Hide();
+    m_bought = nullptr;
 }
 
 void ShopSys::ShowShopInfoView(int shopId, int itemId, E_ShopOrderType type, int count, int price,

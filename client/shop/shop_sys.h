@@ -94,6 +94,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     template <class Window>
     void ShowPurchaseWindow();
     void HidePurchaseWindow();
+    void CloseBoughtOffer();
     void CatchUp();
     void ShopBuyRspd(const GC_Shop_Buy_Rspd& reply);
     void PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply);
@@ -108,9 +109,9 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void GemBuyRuneRspd(const GC_Item_GemBuyRune_Rspd& reply);
     std::function<void()> m_afterCoin, m_afterRune;
     engine::Ref<engine::ui::Window> currView;  // the open window of an offer
+    engine::Ref<engine::ui::Window> m_bought;  // the window in which the player has bought something last
     bool m_isBuying = false;                   // a purchase awaits its reply
     bool checkPayBalanceFlag = false;
     std::string m_lastOrder;  // id of the last order that was passed to the store
-    int m_wantedShopId = 0;   // the product whose buy button was tapped last
     E_OrderFrom m_pageOrigin{};
 };

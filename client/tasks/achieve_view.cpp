@@ -10,7 +10,6 @@
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/tasks/achieve_data_porx.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -42,9 +41,7 @@ void AchieveView::AddListeners() {
 
 void AchieveView::RewardRspd(const GC_Achievement_Reward_Rspd& reply) {
     PATCHABLE(AchieveView::RewardRspd, reply);
-    if (reply.errorCode == 0) return MusicManager::inst().PlaySound("MissionClaim1");
-    FloatTipsController::inst().ShowRefusal(reply.message);
-    AchieveDataPorx::inst().AchieveRqstEvent();
+    if (reply.errorCode == 0) MusicManager::inst().PlaySound("MissionClaim1");
 }
 
 void AchieveView::OnShown() {

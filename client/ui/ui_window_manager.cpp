@@ -90,9 +90,9 @@ Window* uiWindowManager::PopupWindow(const std::string& name, const UIShowCallba
 }
 
 void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
-    // The game opens and closes the upper layers by itself, for example while it waits for a reply.
+    // The game opens and closes the upper layers by itself, for example while it searches for a rival.
     const auto known = windowClasses().find(name);
-    const bool isPlayersChoice = known != windowClasses().end() && known->second.layer < Layer::Top;
+    const bool isPlayersChoice = known != windowClasses().end() && known->second.layer < Layer::Matching;
     if (!isPlayersChoice || m_openedAt[name] <= NetManager::inst().RequestTime()) CloseOutdated(name, dispose);
 }
 

@@ -133,7 +133,7 @@ struct GC_Ad_Start_Rspd : Reply<11501> {
     FIELDS(GC_Ad_Start_Rspd, adType, adId)
 };
 
-struct CG_Ad_End_Rqst : Request<11502> {
+struct CG_Ad_End_Rqst : Request<11502, Repeated::Ignored> {
     EAdType adType{};
     std::string adId;     // from GC_Ad_Start_Rspd
     std::string fightId;  // the task to replace for TaskRefresh, otherwise the last fight

@@ -340,7 +340,7 @@ struct GC_Fight_RewardCount_Rspd : Reply<10325> {
 };
 
 // Collects the chest keys of the last fight.
-struct CG_Fight_ChestKey_Rqst : Request<10326> {
+struct CG_Fight_ChestKey_Rqst : Request<10326, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Fight_ChestKey_Rqst, none)
 };

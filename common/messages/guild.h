@@ -634,7 +634,7 @@ struct GC_Guild_TeamBattleData_Rspd : Reply<11151> {
            rewardTime, finalChallengeTicket, personPercent, level1, level2, level3, level4, levelFinal, isJoin)
 };
 
-struct CG_Guild_TeamBattleJoin_Rqst : Request<11152> {
+struct CG_Guild_TeamBattleJoin_Rqst : Request<11152, Repeated::Ignored> {
     int none = 0;
     FIELDS(CG_Guild_TeamBattleJoin_Rqst, none)
 };

@@ -106,7 +106,7 @@ struct GC_Friend_FightEvent_Rspd : Reply<12111> {
 };
 
 // Accepts another player's invitation code. The two players become friends.
-struct CG_Friend_Invite_Rqst : Request<12112> {
+struct CG_Friend_Invite_Rqst : Request<12112, Repeated::Ignored> {
     std::string inviteCode;
     std::string deviceBuild;  // version of the operating system
     std::string deviceModel;

@@ -4,6 +4,7 @@
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/payment/goods.h"
 #include "client/payment/paying.h"
 #include "client/player/game_data_porx.h"
@@ -103,6 +104,24 @@ TEST_F(Purchases, AnImpatientBuyerPaysOnce) {
     ASSERT_TRUE(happensSoon([&] { return player().gems == before + gemsInPack; }));
     game().run(5);
     EXPECT_EQ(countPayments(), 1u);
+}
+
+// The goods are late. The player orders them again, and then something else.
+TEST_F(Purchases, AnImpatientBuyerStillGetsTheNextPurchase) {
+    constexpr int largerPack = 20002, gemsInLargerPack = 450;
+    startGame();
+    const int before = player().gems;
+    ShopSys::inst().RechargeBuy(gemPack, E_OrderFrom::NONE);
+    ASSERT_TRUE(happensSoon([] { return countPayments() == 1; }));
+    NetManager::inst().SleepHttp(60);
+    for (const int pack : {largerPack, gemPack}) {
+        game().run(4);
+        ShopSys::inst().RechargeBuy(pack, E_OrderFrom::NONE);
+    }
+    NetManager::inst().ResetQueueMsg();
+    game().run(12);
+    EXPECT_EQ(countPayments(), 2u);
+    EXPECT_EQ(player().gems, before + gemsInPack + gemsInLargerPack);
 }
 
 class PaymentWithReplyFaults : public Purchases, public testing::WithParamInterface<std::tuple<int, ReplyFault>> {};
@@ -296,6 +315,31 @@ TEST_F(Purchases, GoldCanBeBoughtAgainImmediately) {
         game().run(0.3);
     }
     EXPECT_TRUE(happensSoon([&] { return player().coin == gold + 2 * pack.count; })) << player().coin - gold;
+}
+
+TEST_F(Purchases, AChestThatArrivesLateLeavesTheNextOfferOpen) {
+    startGame();
+    game().runDebugCommands({"gem 5000", "cup 900"});
+    game().closePopups();
+    const auto showOffer = [](size_t position) {
+        const ShopChestItem chest = ShopProxy::inst().shopDatas.chestShopData.value().chestList.at(position);
+        ShopSys::inst().ShowBoxInfoView({.shopId = chest.shopId,
+                                         .itemId = chest.itemId,
+                                         .isBuy = true,
+                                         .currencyType = chest.currencyType,
+                                         .price = chest.currencyValue});
+    };
+    const int gems = player().gems;
+    NetManager::inst().SleepHttp(60);
+    showOffer(0);
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("BoxInfoView/buyBtn") && game().tap("BoxInfoView/boxClose"));
+    game().run(0.5);
+    showOffer(1);
+    NetManager::inst().ResetQueueMsg();
+    ASSERT_TRUE(happensSoon([&] { return player().gems < gems; }));
+    game().run(0.5);
+    EXPECT_TRUE(game().shows("BoxInfoView"));
 }
 
 TEST_F(Purchases, TheNextAvatarCanBeBoughtBeforeTheFirstIsDelivered) {

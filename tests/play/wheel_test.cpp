@@ -9,6 +9,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
@@ -230,6 +231,17 @@ TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
     EXPECT_EQ(ActivityProxy::inst().data.userRecordList.size(), 10u);
     game().pressBack();
     EXPECT_FALSE(game().shows("LuckyWheelView"));
+}
+
+TEST_F(Wheel, OffersNoMoreTicketsWhileSomeAreOnTheirWay) {
+    startGame({"gem 5000"});
+    openWheel();
+    NetManager::inst().SleepHttp(60);
+    ActivityProxy::inst().GetLotteryBuyItem(copper, 10);
+    ASSERT_TRUE(game().tap("LuckyWheelView/tenBtn"));
+    EXPECT_FALSE(game().shows("MsgBoxView"));
+    NetManager::inst().ResetQueueMsg();
+    ASSERT_TRUE(happensSoon([&] { return shownTickets() >= 10; }));
 }
 
 TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
