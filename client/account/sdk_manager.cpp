@@ -72,7 +72,9 @@ void SDKManager::LoacalNotifier(EPush_Type type, int delayed) {
     std::string text;
     if (type == EPush_Type::UNLOCK_CHETS) text = chestIsOpen;
     if (type == EPush_Type::GUILD_GOLD) text = mineIsFull;
-    SimulatedSdk::call("LoaclNotifier", {text, delayed, static_cast<int>(type)});
+    // The phone has no call to cancel a notification, but a new one replaces the last one of its type.
+    constexpr int aYear = 365 * 24 * 60 * 60;
+    SimulatedSdk::call("LoaclNotifier", {text, delayed > 0 ? delayed : aYear, static_cast<int>(type)});
 }
 
 void SDKManager::InviteFriends(const std::string& url, const std::string& subject, const std::string& title) {

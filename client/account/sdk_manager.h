@@ -41,6 +41,8 @@ class SDKManager : public SingletonMono<SDKManager> {
                       const std::string& regTime);
     void QuellEventAchievement(E_QuellEventType type, int oldValue, int newValue, const std::string& extraParam);
     void AppsFlyerEvent(std::string_view name, const std::string& value);
+    // Schedules a notification that the device shows after `delayed` seconds, instead of the last one of this type. If
+    // `delayed` is 0, only puts that one off for a year.
     void LoacalNotifier(EPush_Type type, int delayed);
     void InviteFriends(const std::string& url, const std::string& subject, const std::string& title);
     void WeChatInvite(const std::string& url, const std::string& title, const std::string& desc,

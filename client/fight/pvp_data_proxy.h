@@ -147,6 +147,7 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void FightDataRspd(const GC_Fight_Data_Rspd& reply);
     bool SetNetBoard(const std::vector<FightSlot>& slots);
     void FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply);
+    void ReopenTurn();
     void FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply);
     void RoundEndDataRpsd(const GC_Fight_RoundEnd_Rspd& reply);
     void GuideMovelistRspd(const GC_Fight_Guide_Rspd& reply);

@@ -158,14 +158,12 @@ void PvpDataProxy::AdEndRspd(const GC_Ad_End_Rspd& reply) {
 
 void PvpDataProxy::GiveUpFightRpsd(const GC_Fight_GiveUp_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GiveUpFightRpsd, reply);
-    if (reply.errorCode != 0) {
-        if (isSelfCamp()) GamePlayController::inst().canInput = true;
-        return;
-    }
+    if (reply.errorCode != 0) return ReopenTurn();
     Logger::info("投降成功!");
+    uiWindowManager::inst().CloseOutdated<GiveUpView>();
+    if (!RefreshData.roundEventList.empty()) return;  // the player's last line is still playing
     m_StartRefreshRqst = true;
     FightRefreshRqst();
-    uiWindowManager::inst().CloseOutdated<GiveUpView>();
 }
 
 void PvpDataProxy::ChatEmoFightRpsd(const GC_Fight_Chat_Rspd& reply) {

@@ -255,20 +255,30 @@ void PvpDataProxy::FightRefreshRspd(const GC_Fight_Refresh_Rspd& reply) {
     const bool moreTime = timeIsUp && now.roundRemainTime > 1;
     const bool running = now.roundState == ERoundState::Rounding && reply.roundEventList.empty();
     if (running && isSelfCamp() && (!battle.firstcanInput || lineLost || moreTime)) {
+        if (lineLost) battle.ReopenInput();
         battle.canInput = battle.firstcanInput = true;
         lineSentAt = 0;
         timeIsUp = false;
     }
 }
 
+// Returns whether the player has sent another line since the one whose reply is being handled.
+static bool isNewerLineSent() {
+    return NetManager::inst().isQueued(CG_Fight_RoundMove_Rqst::wCmd);
+}
+
+// Lets the player draw again, because the server refused their line or their surrender.
+void PvpDataProxy::ReopenTurn() {
+    PATCHABLE(PvpDataProxy::ReopenTurn);
+    const bool isTurnRunning = isSelfCamp() && !isOver && RefreshData.roundEventList.empty();
+    if (isTurnRunning && !isNewerLineSent()) GamePlayController::inst().ReopenInput();
+}
+
 void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightMovePieceRspd, reply);
-    lineSentAt = 0;
+    if (!isNewerLineSent()) lineSentAt = 0;
     if (reply.error<EFightError>() == EFightError::Reload) return Reload();
-    if (reply.errorCode != 0) {
-        if (isSelfCamp()) GamePlayController::inst().canInput = true;
-        return;
-    }
+    if (reply.errorCode != 0) return ReopenTurn();
     const RoundData &now = reply.roundData, known = RefreshData.roundData;
     if (now.roundId - known.roundId > 1 && !m_IsResetBoard) return Reload();
     if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;

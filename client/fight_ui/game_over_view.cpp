@@ -22,6 +22,7 @@
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -110,8 +111,9 @@ void GameOverView::OnShown() {
 void GameOverView::OnHide() {
     PATCHABLE(GameOverView::OnHide);
     // Collect the chest keys if the player hasn't done it.
-    if (mContentPane()->m_getKeyBtnCtrl.isOn() && !uiWindowManager::inst().isHideAllWindow)
-        PvpDataProxy::inst().FightChestKeyRqst();
+    const bool isCollected =
+        !mContentPane()->m_getKeyBtnCtrl.isOn() || NetManager::inst().isQueued(CG_Fight_ChestKey_Rqst::wCmd);
+    if (!isCollected && !uiWindowManager::inst().isHideAllWindow) PvpDataProxy::inst().FightChestKeyRqst();
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
     GuideSys& guide = GuideSys::inst();
     if (guide.isAt(GuideStep::lastGuidedLine)) ++guide.m_CurGuideIndex;

@@ -277,7 +277,7 @@ void GuildProxy::BaseDataRspd(const GC_Base_Data_Rspd& reply) {
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, true, 1);
     else if (wasFull)  // for example, a new level lets the mine hold more
         EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOWRED, MainUIType::Guild, false, 1);
-    if (baseData.fullSec >= 1) SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, baseData.fullSec);
+    SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, baseData.fullSec);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_MYSTERYGETREWARD);
 }
 

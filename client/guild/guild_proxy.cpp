@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "client/account/account_prox.h"
+#include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_event_type.h"
 #include "client/core/time_utils.h"
@@ -63,6 +64,7 @@ void GuildProxy::Forget() {
     m_teamPrizes.cancel();
     m_teamMapAge = 0;
     m_tellsOfTeamFight = false;
+    SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, 0);
 }
 
 // Sets the player's guild. If it is another one than before, deletes all data of the old one, but not what the player

@@ -49,6 +49,7 @@ void BattleMainProxy::Forget() {
     oldLevel = newLevel = rankGold = m_bestRank = 0;
     m_chestTime = 0;
     rankChange = m_wasNew = false;
+    SDKManager::inst().LoacalNotifier(EPush_Type::UNLOCK_CHETS, 0);
 }
 
 void BattleMainProxy::CatchUp() {
@@ -94,7 +95,7 @@ void BattleMainProxy::SetBattleChest(const std::vector<ChestListItem>& chestList
         info.currentUnlockPosition = position;
         readyIn = readyIn > 0 ? std::min(readyIn, item.cdTime) : item.cdTime;
     }
-    if (readyIn > 0) SDKManager::inst().LoacalNotifier(EPush_Type::UNLOCK_CHETS, readyIn);
+    SDKManager::inst().LoacalNotifier(EPush_Type::UNLOCK_CHETS, readyIn);
 }
 
 void BattleMainProxy::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {

@@ -141,7 +141,7 @@ void BattleMainSys::ItemChangeRspd(const GC_Item_Change_Rspd& reply) {
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(reply.item.itemId);
     if (reply.errorCode != 0 || !row || row->type != E_ItemType::HEAD_PORTRAIT) return;
     if (HeadView* heads = shownWindow<HeadView>()) return heads->RefreshView();
-    ++BattleMainProxy::inst().headRedPointCount;
+    if (reply.item.count > 0) ++BattleMainProxy::inst().headRedPointCount;
     RefreshHeadRedPoint();
 }
 

@@ -18,7 +18,11 @@ void ItemProxy::itemDataRspd(const GC_Item_Data_Rspd& reply) {
 
 void ItemProxy::itemChangeDataRspd(const GC_Item_Change_Rspd& reply) {
     if (reply.errorCode != 0) return;
-    itemDatas.insert_or_assign(reply.item.itemId, reply.item);
+    const Itemconfig* row = ItemconfigManager::Instance().GetConfig(reply.item.itemId);
+    if (reply.item.count == 0 && row && row->type == E_ItemType::HEAD_PORTRAIT)
+        itemDatas.erase(reply.item.itemId);
+    else
+        itemDatas.insert_or_assign(reply.item.itemId, reply.item);
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_CHECKHEROLEVELUP);
 }
 

@@ -9,7 +9,7 @@
 struct HeadPortraitConfig;
 
 // The inventory, as the server last sent it: heroes with their cards and levels, avatars, frames, keys and tickets.
-// Items that the player has used up stay in it with a count of 0.
+// Items that the player has used up stay in it with a count of 0, but expired avatars and frames are removed.
 class ItemProxy : public Singleton<ItemProxy>, public IModleProx {
   public:
     std::map<int, OneItem> itemDatas;

@@ -25,6 +25,7 @@ struct SdkState {
     bool silentLoginDone = false;  // the first login after the start was silent; later ones may ask the player
     bool isLoggedIn = false;       // the player is logged in, so the next login binds another account to theirs
     std::string phone;             // the number to which a code was sent
+    std::map<int, int> notifications;
 };
 SdkState state;
 
@@ -299,6 +300,10 @@ void SimulatedSdk::call(std::string_view name, std::vector<Json> arguments) {
     if (name == "LoginSucceed") state.isLoggedIn = true;
     if (name == "Recharge") return startPayment(arguments);
     if (name == "InviteFriends") return showInvitation(text(0));
+    if (name == "LoaclNotifier") {
+        state.notifications[std::atoi(text(2).c_str())] = std::atoi(text(1).c_str());
+        return;
+    }
     if (name == "QuitGame") return sendToGame("QuitGame", "1");
     // All other calls need no reply.
 }
@@ -311,6 +316,9 @@ void SimulatedSdk::setPrices(std::function<int(const std::string& product)> pric
 }
 const std::vector<std::string>& SimulatedSdk::calls() {
     return state.calls;
+}
+const std::map<int, int>& SimulatedSdk::notifications() {
+    return state.notifications;
 }
 void SimulatedSdk::reset() {
     state = {};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,9 +10,9 @@
 
 namespace engine {
 
-// Simulates a phone's services on the desktop: login, payment, adverts and store prices. call() returns nothing. The
-// reply comes in a later frame, as a message to the scene object "SDKManager". Only the names of calls are logged,
-// because the arguments contain passwords and tokens.
+// Simulates a phone's services on the desktop: login, payment, adverts, store prices and notifications. call() returns
+// nothing. The reply comes in a later frame, as a message to the scene object "SDKManager". Only the names of calls are
+// logged, because the arguments contain passwords and tokens.
 class SimulatedSdk {
   public:
     static void call(std::string_view name, std::vector<Json> arguments = {});
@@ -43,6 +44,9 @@ class SimulatedSdk {
     static void setPrices(std::function<int(const std::string& product)> prices);
     // Names of all calls since the start, oldest first.
     static const std::vector<std::string>& calls();
+    // Returns the notifications that the phone will show, by type, with the delay in seconds. Each replaces the last one
+    // of its type.
+    static const std::map<int, int>& notifications();
     // Restores the state after a new start of the app. Files in the persistent folder stay.
     static void reset();
 };

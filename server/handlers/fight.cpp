@@ -159,11 +159,11 @@ static const RegisterHandler<&closeTrainingFight> closeTrainingFightHandler;
 
 static void giveUpFight(Context& context, const CG_Fight_GiveUp_Rqst& request) {
     Room* room = findRoomAndNoteRequest(context, request.roomKey);
-    const int seat = room ? room->seatOf(context.player->id) : -1;
-    const bool canGiveUp = room && room->state == RoomState::Turn && room->fight->mover() == seat &&
+    // Clients offer it only in the player's own turn, but the request may arrive when this turn has just ended.
+    const bool canGiveUp = room && (room->state == RoomState::Turn || room->state == RoomState::Playback) &&
                            room->fight->roundId() >= context.tables.parameter(roundsBeforeGivingUp);
     if (!canGiveUp) return refuseFightRequest<GC_Fight_GiveUp_Rspd>(context);
-    room->giveUp(context, seat);
+    room->giveUp(context, room->seatOf(context.player->id));
     context.reply<GC_Fight_GiveUp_Rspd>();
 }
 static const RegisterHandler<&giveUpFight> giveUpFightHandler;

@@ -104,6 +104,10 @@ fight::Refusal Room::play(Context& context, int seat, const std::string& line) {
 }
 
 void Room::giveUp(Context& context, int seat) {
+    if (state == RoomState::Playback) {
+        seats[seat].givesUp = true;
+        return store(context);
+    }
     if (fight->giveUp(seat) == fight::Refusal::None) finishBatch(context, context.now);
 }
 
@@ -180,6 +184,9 @@ bool Room::advanceOnce(Context& context) {
         const int64_t start = std::max({since, playbackEndsAt(seats[0]), playbackEndsAt(seats[1])});
         if (start > context.now) return false;
         setState(RoomState::Turn, start);
+        for (const int seat : {0, 1})
+            if (seats[seat].givesUp) giveUp(context, seat);
+        if (isOver()) return true;
         const Seat& mover = seats[fight->mover()];
         if (mover.isBot()) botMove = fight::chooseBotMove(*fight, mover.botRank);
         return true;

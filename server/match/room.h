@@ -39,6 +39,7 @@ struct Seat {
     int64_t chatAt = 0;
 
     bool knowsResult = false;
+    bool givesUp = false;  // the player has given up, which takes effect when the next turn begins
 
     bool isBot() const { return botRank > 0; }
 };
@@ -82,6 +83,7 @@ struct Room {
     void advance(Context& context);
 
     fight::Refusal play(Context& context, int seat, const std::string& line);
+    // Ends the fight as a defeat. While the clients play back a batch, this waits until they have seen it.
     void giveUp(Context& context, int seat);
     // Returns false if the player can't choose now, or if the hero isn't one of the two.
     bool chooseHero(Context& context, int seat, int colour, int heroId);

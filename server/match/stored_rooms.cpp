@@ -18,9 +18,9 @@ struct StoredSeat {
     int level = 0, baseHp = 0, strikePercent = 0;
     std::vector<int> talents;  // id and level by turns
     Presence presence = Presence::Invited;
-    int sinceSeen = 0, sawBoard = 0, knowsResult = 0;
+    int sinceSeen = 0, sawBoard = 0, knowsResult = 0, givesUp = 0;
     FIELDS(StoredSeat, userId, nickName, head, headFrame, cup, botRank, entry, heroes, level, baseHp, strikePercent,
-           talents, presence, sinceSeen, sawBoard, knowsResult)
+           talents, presence, sinceSeen, sawBoard, knowsResult, givesUp)
 };
 
 struct KeptRoom {
@@ -81,7 +81,8 @@ static StoredSeat toStoredSeat(const Seat& seat, const fight::FightParticipant& 
                       .presence = seat.presence,
                       .sinceSeen = millisecondsSince(seat.seenAt, now),
                       .sawBoard = seat.sawBoard,
-                      .knowsResult = seat.knowsResult};
+                      .knowsResult = seat.knowsResult,
+                      .givesUp = seat.givesUp};
     for (const auto& [id, level] : participant.talents) record.talents.insert(record.talents.end(), {id, level});
     return record;
 }
@@ -105,6 +106,7 @@ static Seat restoreSeat(const StoredSeat& record, int64_t now) {
     seat.seenAt = now - record.sinceSeen;
     seat.sawBoard = record.sawBoard;
     seat.knowsResult = record.knowsResult;
+    seat.givesUp = record.givesUp;
     return seat;
 }
 

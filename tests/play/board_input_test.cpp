@@ -6,7 +6,9 @@
 #include "client/account/account_sys.h"
 #include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
+#include "client/battle/board/pieces_spawn.h"
 #include "client/config/hero_config.h"
+#include "client/core/event_ctrl.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/fight_ui/playui.h"
@@ -18,6 +20,8 @@
 #include "engine/scene/node.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
+#include "tests/play/scripted_fight.h"
+#include "tests/server/fight/random_line.h"
 
 namespace {
 
@@ -134,6 +138,65 @@ TEST_F(PlayTest, TheLastLineDrawnBeforeTheTurnOpensCounts) {
     game.server().injectFaults({});
     EXPECT_TRUE(waitForEndOfTurn(game));
     EXPECT_EQ(countSentLines(game), before + 1);
+}
+
+void receiveRefusalOfLine() {
+    GC_Fight_RoundMove_Rspd refusal;
+    refusal.errorCode = static_cast<int>(EFightError::No);
+    EventCtrl::inst().ServerRspd(refusal);
+}
+
+TEST_F(PlayTest, ARefusedLineCanBeDrawnAgain) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    fight::FightSetup setup{.seed = 4};
+    for (fight::FightParticipant& participant : setup.participants) participant.baseHp = 1000;
+    ScriptedFight scripted(game, std::make_shared<fight::Rulebook>(readRules()), setup);
+    fight::Dice dice(4);
+    while (!scripted.isOwnTurn())
+        ASSERT_TRUE(scripted.playLine(randomLine(scripted.fight(), dice)) && scripted.waitForPlayback());
+    playui& screen = *GamePlayController::inst().ui;
+    const std::string line = randomLine(scripted.fight(), dice);
+    screen.ShowMoveSkillPieces(30001);  // as if the line contained a piece with this skill
+    game.drawLine(line);
+    receiveRefusalOfLine();
+    game.run(0.1);
+    EXPECT_FALSE(screen.mView->m_showMS.isOn()) << "the line's skills must disappear";
+    EXPECT_TRUE(piecesSpawn::inst().m_EnemyMask->active()) << "the rival's half must be dark again";
+    ASSERT_TRUE(scripted.playLine(line) && scripted.waitForPlayback());
+    EXPECT_EQ(scripted.findDifferences(), std::vector<std::string>());
+}
+
+TEST_F(PlayTest, ALateRefusalDoesntAllowAThirdLine) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    ASSERT_TRUE(game.enterGame());
+    FightBot player(game);
+    ASSERT_TRUE(player.findRival() && game.waitFor(canDraw, 120));
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Fight_RoundMove_Rqst::wCmd, .times = 1});
+    game.drawLine(player.longestLine());  // the second line
+    receiveRefusalOfLine();               // the reply to the first one
+    EXPECT_FALSE(canDraw());
+}
+
+// The request to give up waits behind the player's line, which ends their turn.
+TEST_F(PlayTest, ASurrenderCountsAlthoughTheLastLineIsStillOnItsWay) {
+    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"exp 20000"});  // a large base, so that the fight doesn't end earlier
+    FightBot player(game);
+    const auto mayGiveUp = [&] {
+        const ui::Widget* button = game.find("GiveUpView/giveupBtn");
+        return canDraw() && button && !button->greyed();
+    };
+    ASSERT_TRUE(player.findRival() && game.waitFor(mayGiveUp, 200));
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Fight_RoundMove_Rqst::wCmd, .times = 1});
+    game.drawLine(player.longestLine());
+    ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn") &&
+                game.tap("MsgBoxView/double_okBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));
+    EXPECT_EQ(PvpDataProxy::inst().forfeit, EForfeit::GaveUp);
 }
 
 TEST_F(PlayTest, ATurnOfTheTutorialTakesOneLine) {

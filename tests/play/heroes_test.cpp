@@ -61,7 +61,7 @@ class Heroes : public PlayTest {
     }
     void openTalents() {
         ASSERT_TRUE(game().tap("HeroView/ui_box/0/talentBtn"));
-        ASSERT_TRUE(happensSoon([] { return TalentProxy::inst().data.TalentPoint == 1; }));
+        ASSERT_TRUE(happensSoon([] { return TalentProxy::inst().data.TalentPoint > 0; }));
         game().run(1);
         while (game().shows("GuideView")) {
             game().tap("GuideView/n12");
@@ -268,6 +268,19 @@ TEST_F(Heroes, LeadToTalentsThatCanBeLearnedAndReset) {
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 100);
     ASSERT_TRUE(game().tap("TalentView/backBtn"));
     ASSERT_TRUE(happensSoon([&] { return !game().shows("TalentView") && game().shows("HeroView"); }));
+}
+
+TEST_F(Heroes, LearnTwoTalentsWhileTheFirstReplyIsLate) {
+    startGame({"exp 20"});  // a second talent point
+    ASSERT_NO_FATAL_FAILURE(openTalents());
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 3, .command = CG_Talent_LevelUp_Rqst::wCmd, .times = 1});
+    for (const char* talent : {"TalentView/list/6", "TalentView/list/7"})
+        ASSERT_TRUE(game().tap(talent) && game().tap("TalentView/upgradeBtn"));
+    EXPECT_EQ(TalentProxy::inst().data.TalentPoint, 2) << "the first reply must be late";
+    EXPECT_TRUE(happensSoon([&] {
+        return game().text("TalentView/list/6/level") == "1/5" && game().text("TalentView/list/7/level") == "1/5";
+    }));
 }
 
 namespace {

@@ -590,6 +590,22 @@ TEST(Fight, RewardsSurviveAServerRestart) {
     }
 }
 
+TEST(Fight, ASurrenderAfterThePlayersLineWaitsUntilTheLineWasShown) {
+    RestartableServer server;
+    Pair pair(*server);
+    pair.turn();
+    Fighter &loser = pair.mover(), &winner = pair.other();
+    ASSERT_EQ(loser.playLine(loser.findLine()).errorCode, 0);
+    ASSERT_EQ(loser.ask<GC_Fight_GiveUp_Rspd>(loser.roomRequest<CG_Fight_GiveUp_Rqst>()).errorCode, 0);
+    winner.pollEvents();
+    EXPECT_FALSE(winner.end);
+    server.restart();
+    for (Fighter* one : {&loser, &winner}) one->confirmPlayback();
+    winner.pollEvents();
+    ASSERT_TRUE(winner.end);
+    EXPECT_EQ(winner.end->winnerUserId, winner.id);
+}
+
 // Clients don't notice the restart: rounds, remaining times and bots go on.
 TEST(Fight, FightsContinueAfterAServerRestart) {
     RestartableServer server;

@@ -66,7 +66,8 @@ class RandomClients {
         server::HandlerEntry::find(command)->run(context, *request);
         for (const auto& room : server::allRooms(context).rooms) {
             const auto previous = before.find(room->key);
-            if (previous != before.end() && room->fight->moves().size() > previous->second.first) {
+            const bool hasNewMove = previous != before.end() && room->fight->moves().size() > previous->second.first;
+            if (hasNewMove && command != CG_Fight_GiveUp_Rqst::wCmd) {
                 EXPECT_EQ(room->seatOf(context.player->id), previous->second.second) << command;
             }
             checkRoom(*room);

@@ -54,6 +54,8 @@ class GamePlayController : public SingletonMono<GamePlayController>, public IGam
     void onPieceResetSize();
     // Shows the path of a line that either player draws. An empty line hides it.
     void ShowWay(const std::vector<engine::Ref<piecesprite>>& line);
+    // Lets the player draw again in the same turn, because their line didn't count.
+    void ReopenInput();
     // Ends the input when the turn's time is up. A line that the player is still drawing is sent if it is long enough.
     void TimeIsUp();
     // Returns whether the line that the player is drawing contains this piece.

@@ -310,6 +310,14 @@ void GamePlayController::CancelDrawing() {
     ui->RemoveAllItemSkill();
 }
 
+void GamePlayController::ReopenInput() {
+    canInput = true;
+    piecesSpawn::inst().ShowEnemyMask(true);
+    if (!ui) return;
+    ui->HideMoveSkillPieces();
+    ui->RemoveAllItemSkill();
+}
+
 void GamePlayController::TimeIsUp() {
     if (!canInput) return;
     m_tapped = nullptr;

@@ -7,6 +7,7 @@
 #include "client/fight_ui/game_over_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/fight_ui/lack_of_power_view.h"
+#include "client/net/net_manager.h"
 #include "client/ui/msg_box_view.h"
 #include "tests/client/fight_ui/fight_ui_test.h"
 #include "ui_packages/pvpplay/UI_xuankaHeroItem.h"
@@ -102,6 +103,18 @@ class Result : public FightUi {
     }
     GameOverView* window = nullptr;
 };
+
+TEST_F(Result, AsksForTheChestKeysOnceIfThePlayerClosesItBeforeTheReply) {
+    result().cupRankProtect.gotChestKey = 2;
+    const auto& page = open(true);
+    int warnings = 0;
+    NetManager::inst().MustWaitHandler.add({window, [&] { ++warnings; }});
+    page.m_getKeyBtn->click();
+    runFor(1);
+    ASSERT_TRUE(NetManager::inst().isQueued(CG_Fight_ChestKey_Rqst::wCmd)) << "the reply must still be missing";
+    windows.HideWindow<GameOverView>();
+    EXPECT_EQ(warnings, 0) << "the player must not be asked to wait";
+}
 
 TEST_F(Result, AnimatesTheRewardsUpToTheirAmounts) {
     result().cup = 20;

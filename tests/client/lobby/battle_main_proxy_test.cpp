@@ -1,6 +1,12 @@
 #include "client/lobby/battle_main_proxy.h"
 
 #include "client/account/account_prox.h"
+#include "client/account/sdk_manager.h"
+#include "client/config/item_config.h"
+#include "client/guild/guild_proxy.h"
+#include "client/lobby/battle_main_sys.h"
+#include "client/rewards/item_proxy.h"
+#include "common/messages/guild.h"
 #include "common/messages/player.h"
 #include "tests/client/client_test.h"
 
@@ -65,6 +71,60 @@ TEST_F(LobbyData, TheChestListSetsTheUnlockingAndTheQueuedChest) {
     EXPECT_TRUE(model.GetBattleChestByPosition(0)->isReady());
     EXPECT_FALSE(model.GetBattleChestByPosition(2)->isReady());
     EXPECT_EQ(model.GetBattleChestByPosition(9), nullptr);
+}
+
+// The device must not announce a chest that was opened early, or a mine that the player has left.
+TEST_F(LobbyData, NotificationsFollowTheChestsAndTheMine) {
+    GuildProxy& guild = GuildProxy::inst();
+    guild.OnEnter();
+    const auto chestIsReadyIn = [](int seconds) {
+        GC_Chest_Open_Rspd reply;
+        reply.chestList = {{10201, seconds, seconds > 0}};
+        EventCtrl::inst().ServerRspd(reply);
+    };
+    const auto mineIsFullIn = [](int seconds) {
+        GC_Base_Data_Rspd reply;
+        reply.baseGold.fullSec = seconds;
+        EventCtrl::inst().ServerRspd(reply);
+    };
+    constexpr int chest = static_cast<int>(EPush_Type::UNLOCK_CHETS), mine = static_cast<int>(EPush_Type::GUILD_GOLD);
+    const struct {
+        const char* name;
+        std::function<void()> happens;
+        std::map<int, int> notifications;
+    } steps[] = {{"a chest begins to unlock", [&] { chestIsReadyIn(3600); }, {{chest, 3600}}},
+                 {"it unlocks faster", [&] { chestIsReadyIn(60); }, {{chest, 60}}},
+                 {"the mine fills up", [&] { mineIsFullIn(900); }, {{chest, 60}, {mine, 900}}},
+                 {"the chest is opened early", [&] { chestIsReadyIn(0); }, {{mine, 900}}},
+                 {"an advert fills the mine", [&] { mineIsFullIn(0); }, {}},
+                 {"both begin again", [&] { chestIsReadyIn(60), mineIsFullIn(900); }, {{chest, 60}, {mine, 900}}},
+                 {"the player leaves the guild", [&] { guild.Forget(); }, {{chest, 60}}},
+                 {"the player logs out", [&] { model.Forget(); }, {}}};
+    for (const auto& step : steps) {
+        step.happens();
+        std::map<int, int> soon = engine::SimulatedSdk::notifications();
+        std::erase_if(soon, [](const auto& one) { return one.second > 1000000; });
+        EXPECT_EQ(soon, step.notifications) << step.name;
+    }
+    guild.OnExit();
+}
+
+TEST_F(LobbyData, AnExpiredAvatarIsNeitherNewNorOwned) {
+    ItemProxy& items = ItemProxy::inst();
+    BattleMainSys& lobby = BattleMainSys::inst();
+    items.OnEnter();
+    lobby.OnEnter();
+    const int avatar = HeadPortraitConfigManager::Instance().GetAllConfig().front()->ID;
+    GC_Item_Change_Rspd change;
+    for (const int count : {1, 0}) {
+        change.item = {.itemId = avatar, .count = count, .expireTime = count * 100};
+        EventCtrl::inst().ServerRspd(change);
+        EXPECT_EQ(items.GetHeadList().size(), static_cast<size_t>(count));
+        EXPECT_EQ(model.headRedPointCount, 1);
+    }
+    lobby.OnExit();
+    items.OnExit();
+    items.Forget();
 }
 
 TEST_F(LobbyData, ChestsAreRequestedAgainAfterALostReply) {
