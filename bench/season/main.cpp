@@ -16,8 +16,6 @@
 #include <regex>
 #include <sstream>
 
-#include "bench/season/curious_bot.h"
-#include "bench/season/journal.h"
 #include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
@@ -29,6 +27,9 @@
 #include "engine/device/device.h"
 #include "engine/sdk/simulated_sdk.h"
 #include "engine/sdk/store_ledger.h"
+#include "tests/play/amounts.h"
+#include "tests/play/curious_bot.h"
+#include "tests/play/journal.h"
 
 namespace {
 
@@ -57,19 +58,6 @@ int64_t numberIn(const std::string& file) {
     int64_t number = 0;
     std::ifstream(file) >> number;
     return number;
-}
-
-// Returns the amounts that the client shows.
-std::map<std::string, int> amountsOnScreen() {
-    const gameData& own = gameDataPorx::inst()._data;
-    std::map<std::string, int> all = {
-        {"gold", own.coin}, {"gems", own.gems},   {"cups", own.cup},      {"guild coins", own.guildCoin},
-        {"rank", own.rank}, {"level", own.level}, {"experience", own.exp}};
-    for (const auto& [id, item] : ItemProxy::inst().itemDatas) {
-        if (item.count > 0) all["item " + std::to_string(id)] = item.count;
-        if (item.level > 0) all["level of " + std::to_string(id)] = item.level;
-    }
-    return all;
 }
 
 // One run of the game, from its start until the days are over or the game is killed.
@@ -177,18 +165,7 @@ class GameRun {
         m_game.run(10);
         std::ofstream badges(m_folder + "/calls", std::ios::app);
         for (const std::string& point : CuriousBot::badgePaths()) badges << point << '\n';
-        const std::map<std::string, int> before = amountsOnScreen();
-        CG_User_Data_Rqst().Send(0);
-        CG_Item_Data_Rqst().Send(0);
-        m_game.run(3);
-        for (const auto& [name, amount] : amountsOnScreen()) {
-            const auto old = before.find(name);
-            if (old == before.end() || old->second != amount)
-                recordFault("the screen showed " + std::to_string(old == before.end() ? 0 : old->second) + " " + name +
-                            ", but the player has " + std::to_string(amount));
-        }
-        m_game.runDebugCommands({"journal 1"});
-        if (!journalFaults.empty()) recordFault("the journal: " + journalFaults);
+        for (const std::string& fault : findWrongAmounts(m_game)) recordFault(fault);
 
         constexpr int untilRetriesEnd = 120;
         m_game.run(untilRetriesEnd);
@@ -305,6 +282,7 @@ int main(int count, char** arguments) {
     const std::string folder =
         givenFolder ? givenFolder : std::filesystem::temp_directory_path() / ("season-" + std::to_string(getpid()));
     engine::Log::setQuiet(true);
+    keepsJournal = true;
     std::vector<pid_t> seasons;
     for (const PlayerHabits& habits : players) {
         const pid_t child = fork();

@@ -5,6 +5,7 @@
 #include "client/account/game_ad_manager.h"
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
+#include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/guide/guide_sys.h"
@@ -168,6 +169,8 @@ void GuildGoldLevelUpView::AddListeners() {
     PATCHABLE(GuildGoldLevelUpView::AddListeners);
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldLevelUpView::SetUpgradData);
+    // Raised for all new data of the mine, such as its next level.
+    m_listening.to(GameEventType::EVENT_MYSTERYGETREWARD, this, &GuildGoldLevelUpView::SetUpgradData);
 }
 
 void GuildGoldLevelUpView::OnShown() {

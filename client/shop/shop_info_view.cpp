@@ -41,6 +41,7 @@ void ShopInfoView::AddListeners() {
     m_listening.to(gameDataPorx::inst().changed, this, &ShopInfoView::ShowPrice);
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &ShopInfoView::HideWhenGone);
     m_listening.to(this, &ShopInfoView::ItemNewRspd);
+    m_listening.to(this, &ShopInfoView::ShopCardRefreshRspd);
 }
 
 void ShopInfoView::OnShown() {
@@ -130,7 +131,13 @@ static bool isStillOffered(const ShopInfoData& offer) {
 void ShopInfoView::HideWhenGone() {
     PATCHABLE(ShopInfoView::HideWhenGone);
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
-    if (offer.type == E_ShopOrderType::CARD && !isStillOffered(offer)) Close();
+    if (offer.type == E_ShopOrderType::CARD && !isStillOffered(offer))
+        uiWindowManager::inst().CloseOutdated<ShopInfoView>();
+}
+
+void ShopInfoView::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
+    PATCHABLE(ShopInfoView::ShopCardRefreshRspd, reply);
+    HideWhenGone();
 }
 
 static void buyCards(const ShopInfoData& offer) {

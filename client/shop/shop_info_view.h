@@ -5,6 +5,7 @@
 #include "client/shop/shop_model.h"
 #include "client/ui/ui_window_base.h"
 #include "common/messages/rewards.h"
+#include "common/messages/shop.h"
 #include "engine/scene/routine.h"
 #include "ui_packages/ShopUI/UI_buyCardItemVfx.h"
 #include "ui_packages/ShopUI/UI_ShopInfoUI.h"
@@ -27,6 +28,7 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     void ShowGold(const ShopInfoData& offer);
     // Closes the window if the shop no longer offers the cards that it shows.
     void HideWhenGone();
+    void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply);
     void ItemNewRspd(const GC_Item_New_Rspd& reply);
     void BuyCards();
     void BuyGold();

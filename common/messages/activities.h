@@ -201,7 +201,7 @@ struct GC_Activity_LotteryRefresh_Rspd : Reply<11723> {
     FIELDS(GC_Activity_LotteryRefresh_Rspd, lotteryData)
 };
 
-struct CG_Activity_LotteryBuyItem_Rqst : Request<11724, Repeated::Counted> {
+struct CG_Activity_LotteryBuyItem_Rqst : Request<11724> {
     ELotteryType lotteryType = ELotteryType::None;
     int buyCount = 0;  // number of tickets
     FIELDS(CG_Activity_LotteryBuyItem_Rqst, lotteryType, buyCount)

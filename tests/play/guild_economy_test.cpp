@@ -283,4 +283,23 @@ TEST_F(GuildEconomy, TheMineCanBeLevelledUpWithGemsForMissingRunes) {
     EXPECT_EQ(gameDataPorx::inst()._data.runeData.spriteRed, 0);
 }
 
+// The window is opened again before the first reply, which therefore leaves it open.
+TEST_F(GuildEconomy, TheMineShowsTheNextPriceAfterALateLevelUp) {
+    startGame({"mine 4", "coin 10000", "runes 1000"});
+    uiWindowManager::inst().ShowWindow("GuildGoldView");
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.level == 4; }));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("GuildGoldView/goldlevel_btn"));
+    game().run(0.5);
+    const std::string first = game().text("GuildGoldLevelUpView/goldTxt");
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Base_GoldLvUp_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game().tap("GuildGoldLevelUpView/ActiveBtn"));
+    game().pressBack();
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("GuildGoldView/goldlevel_btn"));
+    ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.level == 5; }));
+    EXPECT_NE(game().text("GuildGoldLevelUpView/goldTxt"), first);
+}
+
 }  // namespace

@@ -421,6 +421,22 @@ TEST_F(Purchases, ALateReplyLeavesTheNextOfferOpen) {
     EXPECT_TRUE(game().shows("ShopInfoView"));
 }
 
+TEST_F(Purchases, ACardOfferClosesWhenNewCardsComeLate) {
+    startGame();
+    game().runDebugCommands({"coin 2000", "gem 500"});
+    game().run(5);
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Shop_CardRefresh_Rqst::wCmd, .times = 1});
+    const ShopCardItem card = ShopProxy::inst().shopDatas.cardShopData.value().cardList[0];
+    ShopProxy::inst().RefreshCardShop();
+    game().run(0.1);
+    ShopSys::inst().ShowShopInfoView(0, card.itemId, E_ShopOrderType::CARD, card.count, card.currencyValue,
+                                     card.currencyType, 0);
+    ASSERT_TRUE(
+        happensSoon([&] { return ShopProxy::inst().shopDatas.cardShopData->cardList[0].itemId != card.itemId; }));
+    EXPECT_TRUE(happensSoon([&] { return !game().shows("ShopInfoView"); }));
+}
+
 TEST_F(Purchases, MissingGoldCanBeBoughtForGems) {
     startGame();
     int bought = 0;

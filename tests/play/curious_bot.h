@@ -17,11 +17,14 @@ class Component;
 // starts.
 class CuriousBot {
   public:
-    // `memory` is a file that counts the taps on each button, over several starts of the game.
-    CuriousBot(TestGame& game, unsigned seed, std::string memory);
+    // `memory` is a file that counts the taps on each button, over several starts of the game. Without it, the bot
+    // forgets them at the end.
+    CuriousBot(TestGame& game, unsigned seed, std::string memory = "");
 
     // Taps something, presses the back key, types, scrolls, or plays a whole fight.
     void step();
+    // Taps a button that shows a price. Returns false if there is none.
+    bool tapPrice();
     // Returns to the lobby and closes its windows, by means that players have: buttons and the back key. Returns false
     // if that fails.
     bool returnToLobby();
@@ -35,6 +38,7 @@ class CuriousBot {
 
     // Called with a description of each fault. The caller takes a screenshot.
     std::function<void(const std::string& what)> reportFault;
+    std::function<void(const engine::ui::Widget& button)> beforeTap;
     int fights = 0, wins = 0, taps = 0;
 
   private:
@@ -43,9 +47,10 @@ class CuriousBot {
         std::string path;  // with "*" for list rows, which share one path
     };
     static void findTapTargets(engine::ui::Component& parent, const std::string& path, std::vector<TapTarget>& all);
-    // Returns everything that can be tapped now, in this window or in all.
-    std::vector<TapTarget> tapTargets(const std::string& window = "") const;
-    bool tapSomething(const std::string& window = "");
+    // Returns everything that can be tapped now.
+    std::vector<TapTarget> tapTargets() const;
+    bool tapSomething();
+    bool tapOneOf(std::vector<TapTarget> all);
     bool claimSomething();
     void closeTopWindow();
     std::string fightButton() const;

@@ -1,12 +1,23 @@
-#include "bench/season/journal.h"
+#include "tests/play/journal.h"
 
 #include <map>
+#include <mutex>
+#include <utility>
 
 #include "server/handler.h"
 #include "server/handlers/player_data.h"
 #include "server/residents.h"
 
+bool keepsJournal = false;
 std::string journalFaults;
+
+static std::mutex changesMutex;  // the server has its own threads
+static std::vector<int> ownChanges;
+
+std::vector<int> takeOwnChanges() {
+    const std::lock_guard lock(changesMutex);
+    return std::exchange(ownChanges, {});
+}
 
 namespace server {
 
@@ -24,7 +35,11 @@ const std::map<Amount, int Player::*> amounts = {{Amount::Coin, &Player::coin},
 
 void recordChange(Context& context, const Player& player, Amount kind, int by) {
     const auto amount = amounts.find(kind);
-    if (amount == amounts.end() || isResident(player.id)) return;
+    if (!keepsJournal || amount == amounts.end() || isResident(player.id)) return;
+    if (kind != Amount::Cup && context.player && context.player->id == player.id) {
+        const std::lock_guard lock(changesMutex);
+        ownChanges.push_back(by);
+    }
     SeasonJournal& journal = context.editBook<SeasonJournal>(player.id);
     for (size_t i = 0; i < journal.kinds.size(); ++i)
         if (journal.kinds[i] == static_cast<int>(kind)) {

@@ -1,4 +1,4 @@
-#include "bench/season/curious_bot.h"
+#include "tests/play/curious_bot.h"
 
 #include <algorithm>
 #include <fstream>
@@ -14,6 +14,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/device/device.h"
 #include "engine/toolkit/ui.h"
+#include "tests/play/shown_prices.h"
 
 CuriousBot::CuriousBot(TestGame& game, unsigned seed, std::string memory)
     : m_game(game), m_fighter(game), m_dice(seed), m_memory(std::move(memory)) {
@@ -41,28 +42,44 @@ void CuriousBot::findTapTargets(ui::Component& parent, const std::string& path, 
     }
 }
 
-std::vector<CuriousBot::TapTarget> CuriousBot::tapTargets(const std::string& window) const {
+std::vector<CuriousBot::TapTarget> CuriousBot::tapTargets() const {
     std::vector<TapTarget> all;
-    for (ui::Widget* one : ui::Root::inst().children()) {
-        auto* shown = dynamic_cast<ui::Component*>(one);
-        if (shown && shown->shown() && (window.empty() || shown->name == window))
+    for (ui::Widget* one : ui::Root::inst().children())
+        if (auto* shown = dynamic_cast<ui::Component*>(one); shown && shown->shown())
             findTapTargets(*shown, shown->name, all);
-    }
     std::erase_if(all, [](const TapTarget& one) { return !ui::Root::inst().canTap(one.widget); });
     return all;
 }
 
-bool CuriousBot::tapSomething(const std::string& window) {
-    std::vector<TapTarget> all = tapTargets(window);
+bool CuriousBot::tapSomething() {
+    return tapOneOf(tapTargets());
+}
+
+bool CuriousBot::tapPrice() {
+    std::vector<TapTarget> all = tapTargets();
+    std::erase_if(all, [](const TapTarget& one) {
+        // The main frame shows what the player has, and lists in dialogs show rewards.
+        const Layer layer{windowOf(*one.widget)->sortingOrder()};
+        const bool isForSale = layer != Layer::Frame && (layer == Layer::Page || !one.path.ends_with('*'));
+        return !isForSale || !one.widget->enabled() || priceOn(*one.widget) == 0;
+    });
+    return tapOneOf(std::move(all));
+}
+
+// Taps what the bot has tapped least often. Returns false if there is nothing.
+bool CuriousBot::tapOneOf(std::vector<TapTarget> all) {
     if (all.empty()) return false;
     std::ranges::shuffle(all, m_dice);
     const TapTarget chosen =
         *std::ranges::min_element(all, {}, [&](const TapTarget& one) { return m_tapped[one.path]; });
     ++m_tapped[chosen.path];
     ++taps;
-    ui::Root::inst().tap(chosen.widget);
-    if (m_dice() % 8 == 0) ui::Root::inst().tap(chosen.widget);  // a hasty second tap
-    m_game.run(randomBetween(0.1, 1.5));
+    const bool isHasty = m_dice() % 8 == 0;
+    for (int i = 0; i < (isHasty ? 2 : 1); ++i) {
+        if (beforeTap) beforeTap(*chosen.widget);
+        ui::Root::inst().tap(chosen.widget);
+    }
+    m_game.run(randomBetween(0.3, 1.5));
     return true;
 }
 
@@ -106,8 +123,9 @@ void CuriousBot::step() {
         using engine::PointerEvent;
         const float x = static_cast<float>(engine::Device::screenWidth()) / 2;
         const float height = static_cast<float>(engine::Device::screenHeight());
-        const float from = height * static_cast<float>(randomBetween(0.3, 0.8)),
-                    to = height * static_cast<float>(randomBetween(0.2, 0.9));
+        // A short movement would be a tap.
+        const float from = height * static_cast<float>(randomBetween(0.3, 0.8)), distance = height / 4;
+        const float to = from < height / 2 ? from + distance : from - distance;
         engine::Device::sendPointer({PointerEvent::Down, {x, from}});
         engine::Device::sendPointer({PointerEvent::Move, {x, (from + to) / 2}});
         m_game.run(0.05);
