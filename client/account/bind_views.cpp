@@ -18,8 +18,6 @@ REGISTER_WINDOW(BindAccountView, Layer::Dialog);
 REGISTER_WINDOW(BindView, Layer::Top);
 REGISTER_WINDOW(BindeTipsView, Layer::Dialog);
 
-using Login = AccountUI::UI_BindView::LoginstateCtrl;
-
 static const TextId gameAccount = 11006, noGuild = 50007;
 
 // The page for the platform login that this app offers.
@@ -56,12 +54,6 @@ void BindView::OnInit() {
 void BindView::AddListeners() {
     PATCHABLE(BindView::AddListeners);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
-}
-
-void BindView::OnShown() {
-    PATCHABLE(BindView::OnShown);
-    mContentPane()->m_verificationCodeInput->setText("");  // a code can't be used twice
-    mContentPane()->m_loginstateCtrl.show(Login::waiting);
 }
 
 void BindView::OnPhoneInput() {

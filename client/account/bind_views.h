@@ -25,7 +25,6 @@ class BindView : public UIWindowBase<AccountUI::UI_BindView> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void OnShown() override;
 
   private:
     void OnPhoneInput();

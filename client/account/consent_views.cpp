@@ -136,7 +136,6 @@ void ProtocolView::SetProtocolType(int type) {
     PATCHABLE(ProtocolView::SetProtocolType, type);
     const std::string text = ResourcesManager::inst().LoadText("Config/UserProtocol").value_or("");
     mContentPane()->m_contentTxt->m_n4->setText(translatedAgreement(text));
-    mContentPane()->m_contentTxt->scrollPane()->scrollTop();
 }
 
 void ProtocolView::OnOkBtnClick() {

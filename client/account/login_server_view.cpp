@@ -10,11 +10,8 @@ REGISTER_WINDOW(LoginServerView, Layer::Login);
 void LoginServerView::OnShown() {
     PATCHABLE(LoginServerView::OnShown);
     LoadingSys::inst().HideLoadingInfo();
-    if (mContentPane()) {
-        mContentPane()->m_isEditor.show(false);
-        mContentPane()->m_loginBtn->onClick.set({this, &LoginServerView::loginbtnonclick});
-        mContentPane()->m_userId->setText(AccountProx::inst().getUId());
-    }
+    mContentPane()->m_loginBtn->onClick.set({this, &LoginServerView::loginbtnonclick});
+    mContentPane()->m_userId->setText(AccountProx::inst().getUId());
     AccountInput::showNoticeOrPing();
 }
 

@@ -55,19 +55,9 @@ void LoginView::AddListeners() {
 
 void LoginView::OnShown() {
     PATCHABLE(LoginView::OnShown);
-    if (mContentPane()) {
-        mContentPane()->m_showContent.show(false);
-        mContentPane()->m_systemCtrl.show(LoginContent::SystemCtrl::android);
-        mContentPane()->m_loginstateCtrl.show(LoginContent::LoginstateCtrl::waiting);
-    }
     LoadingSys::inst().HideLoadingInfo();
     LoadingSys::inst().SetRightAgeBtnCtrl(false);
     AccountInput::showNoticeOrPing();
-}
-
-void LoginView::OnHide() {
-    PATCHABLE(LoginView::OnHide);
-    m_formListens.stop();
 }
 
 void LoginView::ShowContent(const std::string& reason) {

@@ -18,7 +18,6 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void CheckAccountInputSize();

@@ -72,22 +72,8 @@ void LuckyWheelView::AddListeners() {
     m_listening.to(NetManager::inst().CatchUpHandler, this, &LuckyWheelView::CatchUp);
 }
 
-void LuckyWheelView::OnShown() {
-    PATCHABLE(LuckyWheelView::OnShown);
-    m_IsPlayAni = m_isOld = false;
-    // Turn the wheel so that the ring surrounds exactly one prize.
-    constexpr float slotAngle = fullTurn / 8;
-    ui::Widget& wheel = *mContentPane()->m_itempan;
-    wheel.setRotation(slotAngle * std::round(wheel.rotation() / slotAngle));
-    mContentPane()->m_arrow->setRotation(0);
-}
-
 void LuckyWheelView::OnHide() {
     PATCHABLE(LuckyWheelView::OnHide);
-    Stop();
-    m_refresh.stop();
-    mContentPane()->m_refreshVfx->setSceneObject(nullptr);
-    mContentPane()->m_tenrefreshVfx->setSceneObject(nullptr);
     ActivityProxy::inst().isQuickBuyLottery = false;
     if (!items.empty()) Reveal(std::exchange(items, {}));
 }
@@ -235,11 +221,12 @@ void LuckyWheelView::OfferTickets(int need) {
     box.title = tooFewTickets;
     box.content = (canPay ? ticketsForGems : tooFewGems)(cost, ticket, need);
     box.btnText = box.ok;
-    box.okBtnClick = [this, canPay, need] {
+    box.okBtnClick = [self = engine::Ref<LuckyWheelView>(this), canPay, need] {
+        if (!self) return;
         if (canPay)
-            ActivityProxy::inst().QuickGetLotteryBuyItem(m_type, need);
+            ActivityProxy::inst().QuickGetLotteryBuyItem(self->m_type, need);
         else
-            SkipShopGems();
+            self->SkipShopGems();
     };
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
@@ -367,7 +354,7 @@ void LuckyWheelView::GemRefresh() {
     view.m_arrowEnd->setValue("arrow2", {view.m_arrow->rotation() + fullTurn});
     view.m_arrowEnd->setValue("pan2", {view.m_itempan->rotation() - fullTurn});
     constexpr double requestDelay = 0.5, turnDelay = 1;
-    m_refresh = engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
+    engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
     view.m_arrowEnd->play(
         [this] {
             mContentPane()->m_refreshVfx->setSceneObject(nullptr);
@@ -383,6 +370,9 @@ void LuckyWheelView::RefreshEvent() {
     const EAdType video =
         m_type == ELotteryType::HighLevel ? EAdType::LotteryRefreshHigh : EAdType::LotteryRefreshCommon;
     AdBoxController::inst().ShowAdBox(
-        gemsOrVideo, prizesForBoth, std::to_string(wheelData()->refreshCostGem), [this] { GemRefresh(); },
+        gemsOrVideo, prizesForBoth, std::to_string(wheelData()->refreshCostGem),
+        [self = engine::Ref<LuckyWheelView>(this)] {
+            if (self) self->GemRefresh();
+        },
         [video] { GameAdManager::inst().playAdReward(video, 0); });
 }

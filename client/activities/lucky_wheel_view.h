@@ -23,7 +23,6 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void OnShown() override;
     void OnHide() override;
 
   private:
@@ -57,5 +56,4 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     bool m_IsPlayAni = false;                                // from the tap until the animation ends
     std::vector<OneDrawItem> items;                          // prizes that aren't shown yet
     bool m_isOld = false;                                    // request new data after the animation
-    engine::RoutineHandle m_refresh;
 };

@@ -41,7 +41,6 @@ void ChallengeCopyInfoView::OnShown() {
 
 void ChallengeCopyInfoView::OnHide() {
     PATCHABLE(ChallengeCopyInfoView::OnHide);
-    delayTimeContinue.stop();
     if (!uiWindowManager::inst().isHideAllWindow) ActivitySys::inst().ShowChallengeView();
 }
 

@@ -50,7 +50,6 @@ void ExpeditionHeroView::AddListeners() {
 void ExpeditionHeroView::OnShown() {
     PATCHABLE(ExpeditionHeroView::OnShown);
     UpdateUI();
-    mContentPane()->m_heroList->scrollToView(0);
 }
 
 // The window below shows the team, so redraw it.

@@ -47,7 +47,6 @@ void ExpeditionView::AddListeners() {
 void ExpeditionView::OnShown() {
     PATCHABLE(ExpeditionView::OnShown);
     RefreshView();
-    mContentPane()->m_itemList->scrollToView(0);
     PlayItemListAnim();
 }
 

@@ -87,10 +87,9 @@ void TaskView::PlayItemListAnim() {
     ExpeditionUIExtension::PlayRows(*mContentPane()->m_expeditionItemList);
 }
 
-// Removes the last level-up effect, so that it doesn't play again when the window opens.
+// Scripts can replace this method to prepare effects when the page opens.
 void TaskView::LoadExpeditionVfx() {
     PATCHABLE(TaskView::LoadExpeditionVfx);
-    mContentPane()->m_lvUpVfx->setSceneObject(nullptr);
 }
 
 void TaskView::ShowLvUpVfx() {

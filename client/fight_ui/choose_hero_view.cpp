@@ -40,16 +40,7 @@ void ChooseHeroView::OnInit() {
 
 void ChooseHeroView::OnShown() {
     PATCHABLE(ChooseHeroView::OnShown);
-    mContentPane()->setAlpha(1);
-    ResetHerosState();
-    delayTimeContinue.stop();
     delayTimeContinue = engine::startRoutine(this, ChooseHeroDataRqst());
-}
-
-void ChooseHeroView::OnHide() {
-    PATCHABLE(ChooseHeroView::OnHide);
-    delayTimeContinue.stop();
-    hideContinue.stop();
 }
 
 Routine ChooseHeroView::ChooseHeroDataRqst() {

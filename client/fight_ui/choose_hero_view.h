@@ -19,7 +19,6 @@ class ChooseHeroView : public UIWindowBase<pvpplay::UI_ChooseHeroUI> {
   protected:
     void OnInit() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void ResetHerosState();

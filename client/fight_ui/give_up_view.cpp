@@ -43,19 +43,14 @@ void GiveUpView::OnInit() {
 
 void GiveUpView::OnShown() {
     PATCHABLE(GiveUpView::OnShown);
-    ShowPanel(false);
     mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo);
     FillLists();
-    delayTimeContinue.stop();
-    m_CanSendEmo = true;
     SetBtnState();
 }
 
 void GiveUpView::OnHide() {
     PATCHABLE(GiveUpView::OnHide);
     PvpDataProxy::inst().m_IsShowGiveUp = false;
-    delayTimeContinue.stop();
-    m_menuListens.stop();
     MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the question whether to give up
 }
 
@@ -138,7 +133,7 @@ void GiveUpView::Send(int messageId) {
     m_CanSendEmo = false;
     PvpDataProxy::inst().EmoChatToFight(messageId);
     ShowPanel(false);
-    delayTimeContinue = engine::startRoutine(this, ReduceTime());
+    engine::startRoutine(this, ReduceTime());
 }
 
 engine::Routine GiveUpView::ReduceTime() {

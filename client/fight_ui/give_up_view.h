@@ -26,7 +26,6 @@ class GiveUpView : public UIWindowBase<pvpplay::UI_GiveUpUI> {
     void Send(int messageId);
     engine::Routine ReduceTime();
 
-    engine::RoutineHandle delayTimeContinue;
     Listening m_menuListens;  // to the back key, while the menu is open
     bool m_CanSendEmo = true;
 };

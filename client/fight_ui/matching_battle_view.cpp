@@ -29,10 +29,6 @@ REGISTER_WINDOW(MatchingBattleView, Layer::Matching);
 static const TextId searching = 70007, nobodyAround = 70004, practiceRival = 70005, minutesLeft = 10008,
                     secondsLeft = 10009;
 
-static void placeOnce(ui::Graph* holder, const char* effect, float scale) {
-    if (!holder->hasSceneObject()) UIVfxDatas::Place(holder, effect, {0, 0, 1}, scale);
-}
-
 // The players don't see any heroes before these fights.
 static bool areHeroesHidden(EMatchType type) {
     return type == EMatchType::MysteryHero || type == EMatchType::ChooseHero;
@@ -47,8 +43,8 @@ void MatchingBattleView::OnInit() {
     PATCHABLE(MatchingBattleView::OnInit);
     UI_MatchingView& view = *mContentPane();
     view.m_cancelBtn->onClick.set({this, &MatchingBattleView::Cancel});
-    placeOnce(view.m_centerVfx, "ui_glow_pipei", 1);
-    placeOnce(view.m_topVfx, "ui_ray_pipei", 25);
+    UIVfxDatas::Place(view.m_centerVfx, "ui_glow_pipei", {0, 0, 1});
+    UIVfxDatas::Place(view.m_topVfx, "ui_ray_pipei", {0, 0, 1}, 25);
 }
 
 void MatchingBattleView::AddListeners() {
@@ -59,11 +55,9 @@ void MatchingBattleView::AddListeners() {
 void MatchingBattleView::OnShown() {
     PATCHABLE(MatchingBattleView::OnShown);
     UI_MatchingView& view = *mContentPane();
-    view.m_matchResultCon.show(UI_MatchingView::MatchResultCon::searching);
     view.m_cancelBtn->setVisible(PvpDataProxy::inst().m_matchType != EMatchType::Training);
     view.m_searchCtrl.show(BattleMainSys::inst()._isFriendlyBattleMatch ? UI_MatchingView::SearchCtrl::friendly
                                                                         : UI_MatchingView::SearchCtrl::anybody);
-    view.m_Re_time->setText("");
     view.m_lightVfXCtr.show(UI_MatchingView::LightVfXCtr::light);
     const auto& tips = tipsconfigManager::Instance().GetAllConfig();
     const int tip = engine::randomInt(0, static_cast<int>(tips.size()));
@@ -77,8 +71,6 @@ void MatchingBattleView::OnShown() {
 void MatchingBattleView::PlaySword() {
     PATCHABLE(MatchingBattleView::PlaySword);
     UI_MatchingView& view = *mContentPane();
-    view.m_centerVfxCtr.show(UI_MatchingView::CenterVfxCtr::dark);
-    view.m_sword2->stop();
     view.m_sword->setHook("startWrestle", {this, [&view] {
                                                UIVfxDatas::Place(view.m_wrestleVfx, "ui_battle_spark", {0, 0, 1});
                                            }});
@@ -86,14 +78,6 @@ void MatchingBattleView::PlaySword() {
                             view.m_centerVfxCtr.show(UI_MatchingView::CenterVfxCtr::light);
                             view.m_sword2->play({}, -1);
                         }});
-}
-
-void MatchingBattleView::OnHide() {
-    PATCHABLE(MatchingBattleView::OnHide);
-    m_ReduceTime.stop();
-    m_StartGameTime.stop();
-    mContentPane()->m_wrestleVfx->setSceneObject(nullptr);
-    mContentPane()->m_vfx->setSceneObject(nullptr);
 }
 
 void MatchingBattleView::SetMatchTime() {

@@ -21,7 +21,6 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     engine::Routine ReduceTime();

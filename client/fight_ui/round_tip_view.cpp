@@ -5,6 +5,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/scene/routine.h"
 
 REGISTER_WINDOW(RoundTipView, Layer::Detail);
 
@@ -15,13 +16,7 @@ void RoundTipView::OnShown() {
     constexpr double secondsShown = 0.8;
     GuideSys::inst().OfferStep();
     mContentPane()->m_showAni->play();
-    m_ReduceTime.stop();
-    m_ReduceTime = engine::runAfter(this, secondsShown, [this] { HideAni(); });
-}
-
-void RoundTipView::OnHide() {
-    PATCHABLE(RoundTipView::OnHide);
-    m_ReduceTime.stop();
+    engine::runAfter(this, secondsShown, [this] { HideAni(); });
 }
 
 void RoundTipView::HideAni() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "client/ui/ui_window_base.h"
-#include "engine/scene/routine.h"
 #include "ui_packages/BattleMainUI/UI_RoundChangeView.h"
 
 // Briefly shows whose turn it is. Only scripts open it, because the screen of a fight has its own banner.
@@ -11,10 +10,7 @@ class RoundTipView : public UIWindowBase<BattleMainUI::UI_RoundChangeView> {
 
   protected:
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void HideAni();
-
-    engine::RoutineHandle m_ReduceTime;
 };

@@ -38,8 +38,3 @@ void SkillInfoTipView::StayForAWhile() {
     m_end.stop();
     m_end = engine::runAfter(this, toReadIt, [this] { Hide(); });
 }
-
-void SkillInfoTipView::OnHide() {
-    PATCHABLE(SkillInfoTipView::OnHide);
-    m_end.stop();
-}

@@ -17,8 +17,6 @@ class SkillInfoTipView : public UIWindowBase<BattleMainUI::UI_SkillTipView> {
     void StayForAWhile();
 
   protected:
-    void OnHide() override;
-
   private:
     engine::RoutineHandle m_end;
 };

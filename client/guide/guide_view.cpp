@@ -52,7 +52,6 @@ void GuideView::OnHide() {
     PATCHABLE(GuideView::OnHide);
     GuideSys::inst().m_IsMouseMove = false;
     GuideSys::inst().currGuideCfg = nullptr;
-    m_onHole = {};
     m_step = nullptr;
 }
 
@@ -206,7 +205,6 @@ void GuideView::SkipGuideView() {
     if (guide.m_CurGuideIndex < GuideStep::secondFight) return;
     if (uiWindowManager::inst().IsAlreadyShowed("GuildView")) HoleClicked();
     if (++m_PressIndex <= patience) return;
-    m_PressIndex = 0;
     guide.SetNetGuideIndex(guide.m_CurGuideIndex, 1);
     guide.Rest();
     Hide();

@@ -31,10 +31,7 @@ void GuildCreateView::OnInit() {
 void GuildCreateView::OnShown() {
     PATCHABLE(GuildCreateView::OnShown);
     Guild::UI_Guild_CreateUI& view = *mContentPane();
-    view.m_name_input->setText("");
-    m_LastInput = "";
     view.m_create_btn->setTitle(Helper::GetMoneyStr(valueOf(guildPrice)));
-    m_rules.Show(view, m_rules.type(), 0);
     SetNewBadge();
 }
 

@@ -47,11 +47,6 @@ void GuildDonationView::AddListeners() {
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildDonationView::UpdateTime);
 }
 
-void GuildDonationView::OnShown() {
-    PATCHABLE(GuildDonationView::OnShown);
-    m_rows.clear();
-}
-
 void GuildDonationView::RefreshUI() {
     PATCHABLE(GuildDonationView::RefreshUI);
     SetInfo();

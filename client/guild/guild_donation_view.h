@@ -21,7 +21,6 @@ class GuildDonationView : public UIWindowBase<Guild::UI_Guild_DonationUI> {
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void OnShown() override;
 
   private:
     void SetInfo();

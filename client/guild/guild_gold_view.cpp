@@ -77,7 +77,6 @@ void GuildGoldView::OnShown() {
 
 void GuildGoldView::OnHide() {
     PATCHABLE(GuildGoldView::OnHide);
-    mContentPane()->m_vfx->setSceneObject(nullptr);
     GuideSys::inst().OfferStep();
 }
 

@@ -54,17 +54,10 @@ void GuildHallView::AddListeners() {
 
 void GuildHallView::OnShown() {
     PATCHABLE(GuildHallView::OnShown);
-    mContentPane()->setPosition(0, 0);  // the page may have slid out to a side
-    m_lastSeen = 0;
     GuildProxy::inst().GetGuildRqst();
     GuildProxy::inst().EventListRqst();
     SetInfo();
     mContentPane()->m_born->play();
-}
-
-void GuildHallView::OnHide() {
-    PATCHABLE(GuildHallView::OnHide);
-    m_said = "";
 }
 
 void GuildHallView::RefreshUI() {

@@ -19,7 +19,6 @@ class GuildHallView : public UIWindowBase<Guild::UI_Guild_HallUI>, public LobbyP
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void SetInfo();

@@ -37,8 +37,6 @@ void GuildReviewView::OnShown() {
     GuildWindowHelpers::ShowBadge(mContentPane()->m_badge, GuildProxy::inst().mData.guildBadge);
     UpdateTime();
     RefreshUI();
-    SwitchViewType(0);
-    m_isNew = true;
 }
 
 void GuildReviewView::SwitchViewType(int type) {

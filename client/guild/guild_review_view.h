@@ -27,5 +27,5 @@ class GuildReviewView : public UIWindowBase<Guild::UI_Guild_ReviewUI> {
     void AuditRspd(const GC_Guild_Audit_Rspd& reply);
     void ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply);
 
-    bool m_isNew = false;  // just opened, and the requests to join haven't arrived yet
+    bool m_isNew = true;  // the requests to join haven't arrived yet
 };

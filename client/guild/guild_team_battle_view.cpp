@@ -85,11 +85,9 @@ void GuildTeamBattleView::OnShown() {
     GuildProxy::inst().GetGuild_TeamBattleHeroListRqst();
 }
 
-// Clears the selection, so that the next camp starts with an empty team.
 void GuildTeamBattleView::OnHide() {
     PATCHABLE(GuildTeamBattleView::OnHide);
     uiWindowManager::inst().HideWindow<GuildTeamChooseHeroView>();
-    uiWindowManager::inst().GetWindow<GuildTeamChooseHeroView>()->DefaultStates();
 }
 
 void GuildTeamBattleView::RefreshUI(GuildSpotType type, const GuildTeamBattleLevel& data) {
@@ -131,6 +129,7 @@ void GuildTeamBattleView::SetData(const LineUp& data) {
                   {E_HeroColor::RED, view.m_hero2, view.m_redCon},
                   {E_HeroColor::BLUE, view.m_hero3, view.m_blueCon},
                   {E_HeroColor::YELLOW, view.m_hero4, view.m_yellowCon}};
+    team = data;
     allcombat = 0;
     m_HeroIDs.clear();
     for (const auto& [colour, place, isTaken] : places) {
@@ -200,8 +199,9 @@ void GuildTeamChooseHeroView::AddListeners() {
 
 void GuildTeamChooseHeroView::DefaultStates() {
     PATCHABLE(GuildTeamChooseHeroView::DefaultStates);
-    m_SelectHeros.clear();
-    if (mContentPane()) CurCombat();
+    const auto* camp = uiWindowManager::inst().Showing<GuildTeamBattleView>();
+    m_SelectHeros = camp ? camp->team : LineUp();
+    CurCombat();
 }
 
 void GuildTeamChooseHeroView::SetSuperHero(int heroid, int target) {
@@ -209,7 +209,6 @@ void GuildTeamChooseHeroView::SetSuperHero(int heroid, int target) {
     m_SuperHeroID = heroid;
     targetCombat = target;
     ShowHeroes();
-    mContentPane()->m_herolist->scrollToView(0);
 }
 
 void GuildTeamChooseHeroView::HeroListRspd(const GC_Guild_TeamBattleHeroList_Rspd& reply) {

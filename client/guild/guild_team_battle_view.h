@@ -21,6 +21,7 @@ using LineUp = std::map<E_HeroColor, HeroRef>;
 // One of the four camps: its defenders, the guild's progress, and the player's team for it.
 class GuildTeamBattleView : public UIWindowBase<Guild::UI_Guild_TeamBattleView> {
   public:
+    LineUp team;
     void RefreshUI(GuildSpotType type, const GuildTeamBattleLevel& data);
     void SetData(const LineUp& data);
 
@@ -50,7 +51,7 @@ class GuildTeamChooseHeroView : public UIWindowBase<Guild::UI_Guild_TeamChooseHe
   public:
     void RefreshUI() {}
     void SetSuperHero(int heroid, int target);
-    // Clears the selection.
+    // Selects the heroes of the camp's window.
     void DefaultStates();
 
   protected:

@@ -53,7 +53,6 @@ void GuildTeamRankView::AddListeners() {
 void GuildTeamRankView::OnShown() {
     PATCHABLE(GuildTeamRankView::OnShown);
     SwitchViewType(EGuildTeamRankTyep::Guild);
-    mContentPane()->m_rankList->scrollToView(0);
 }
 
 // The ranking of members arrives after that of the guilds. Show it if its tab is open.
@@ -150,7 +149,6 @@ void GuildTeamRewardView::OnInit() {
 
 void GuildTeamRewardView::OnShown() {
     PATCHABLE(GuildTeamRewardView::OnShown);
-    m_Type = EGuildTeamRewardTyep::Person;
     const int difficulty = GuildProxy::inst().m_GuildTeamBattleData.guildBattleDifficulty;
     if (difficulty > 0) mContentPane()->m_diffcultCon->setSelectedIndex(difficulty - 1);
 }

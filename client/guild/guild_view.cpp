@@ -39,9 +39,7 @@ void GuildView::AddListeners() {
 void GuildView::OnShown() {
     PATCHABLE(GuildView::OnShown);
     Guild::UI_GuildUI& view = *mContentPane();
-    view.setPosition(0, 0);  // the page may have slid out to a side
     view.m_cancreate.show(!gameDataPorx::inst()._data.guildId.empty());
-    view.m_searchInput->setText("");
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");
     SetSearchResult();
     SwitchViewType(0);
@@ -132,7 +130,6 @@ void GuildLockView::OnInit() {
 
 void GuildLockView::OnShown() {
     PATCHABLE(GuildLockView::OnShown);
-    mContentPane()->setPosition(0, 0);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     mContentPane()->m_topTxt->setVar("number", std::to_string(valueOf(rankOfGuilds)))->applyVars();
 }

@@ -58,11 +58,6 @@ void HeroInfoView::OnShown() {
     mContentPane()->m_openTrialCtrl.show(trials);
 }
 
-void HeroInfoView::OnHide() {
-    PATCHABLE(HeroInfoView::OnHide);
-    m_skill.stop();
-}
-
 void HeroInfoView::SetData(const HeroRef& hero) {
     PATCHABLE(HeroInfoView::SetData, hero);
     if (!hero) return;

@@ -19,7 +19,6 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void Refresh();

@@ -78,9 +78,6 @@ void HeroLevelUpView::SetInfo() {
     view.m_hero_lvup_atk->m_atkLastText->setText(std::to_string(Power(before)));
     view.m_hero_lvup_atk->m_atkAddText->setText(engine::format("+{0}", Power(m_hero.level) - Power(before)));
     view.m_hero_lvup_exp->m_expAddText->setText("0");
-    view.m_iconScale->stop();
-    view.m_atkShow->stop();
-    view.m_expShow->stop();
     view.m_Show->play([&view] { view.m_iconScale->play({}, -1); });
 }
 
@@ -113,14 +110,10 @@ void HeroLevelUpView::BarStartSub() {
 
 void HeroLevelUpView::InfoUpShow() {
     PATCHABLE(HeroLevelUpView::InfoUpShow);
-    if (!isShowing()) return;
     UI_HeroLevelUp& view = *mContentPane();
     MusicManager::inst().PlaySound("Particle_Loop", 1, true);
     UIVfxDatas::Place(view.m_heroVfx, "ui_hero_lvup_loop", {}, 2.4f);
     UIVfxDatas::Place(view.m_herobgVfx, "ui_hero_lvup_star", {}, 1.6f);
-    view.m_hero_lvup_atk->m_ShowNum.show(false);
-    view.m_hero_lvup_atk->m_ShowAddNum.show(false);
-    view.m_hero_lvup_exp->m_ShowNum.show(false);
     view.m_atkShow->play({this, &HeroLevelUpView::CountPower});
 }
 
@@ -155,19 +148,9 @@ void HeroLevelUpView::CountExperience() {
     countUp(line->m_expAddText, m_experience, line->m_t0, {});
 }
 
-// Ends all animations. The lobby now shows the experience, which the player has already received.
+// The lobby now shows the experience, which the player has already received.
 void HeroLevelUpView::OnHide() {
     PATCHABLE(HeroLevelUpView::OnHide);
-    UI_HeroLevelUp& view = *mContentPane();
-    PowerLine* power = view.m_hero_lvup_atk;
-    ExperienceLine* experience = view.m_hero_lvup_exp;
-    for (ui::Transition* running :
-         {view.m_Show, view.m_iconScale, view.m_atkShow, view.m_expShow, power->m_t0, experience->m_t0})
-        running->stop();
-    for (engine::Object* counting :
-         std::initializer_list<engine::Object*>{view.m_bar, power->m_atkLastText, experience->m_expAddText})
-        Tween::killAll(counting);
-    for (ui::Graph* effect : {view.m_heroVfx, view.m_parVfx, view.m_herobgVfx}) effect->setSceneObject(nullptr);
     MusicManager::inst().StopSound("Particle_Loop");
     uiWindowManager& windows = uiWindowManager::inst();
     if (BaseBaseCarView* level = windows.Showing<BaseBaseCarView>()) level->ShowVfx();

@@ -78,10 +78,8 @@ void HeroTrialView::PlayItemListAnim() {
     PATCHABLE(HeroTrialView::PlayItemListAnim);
     ui::List& list = *mContentPane()->m_itemList;
     if (list.numItems() == 0) return;
-    list.scrollToView(0);
     constexpr double rowDelay = 0.08;
     for (int i = 0; auto* item = list.row<UI_trialItem>(i); ++i) {
-        item->m_t0->stop();
         item->m_t1->play();
         item->m_t0->play({}, 1, i * rowDelay);
     }

@@ -49,8 +49,6 @@ void HeroView::OnShown() {
     PATCHABLE(HeroView::OnShown);
     SortBy(Order::Rank);
     InitTopHerolist();
-    // Scroll up to the team. Other windows open this page so that the player can level up a hero of the team.
-    mContentPane()->m_ui_box->scrollToView(0, false, true);
     ShowTalentPoints();
     HeroSys::inst().HideHeroInfo();
     TalentProxy::inst().GetTalentData();

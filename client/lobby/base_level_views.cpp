@@ -24,7 +24,6 @@ static const TextId levelReached = 100311;
 
 void BaseBaseCarView::OnInit() {
     PATCHABLE(BaseBaseCarView::OnInit);
-    m_title = mContentPane()->m_titlemid->text();
     mContentPane()->m_retipbg->onClick.set({this, &BaseBaseCarView::Hide});
     mContentPane()->m_closebtn->onClick.set({this, &BaseBaseCarView::Hide});
 }
@@ -32,8 +31,6 @@ void BaseBaseCarView::OnInit() {
 void BaseBaseCarView::OnShown() {
     PATCHABLE(BaseBaseCarView::OnShown);
     m_level = gameDataPorx::inst()._data.level;
-    mContentPane()->m_titlemid->setText(m_title);
-    mContentPane()->m_risen.show(false);
     SetBaseCarData();
     SetFushiData();
 }
@@ -102,7 +99,6 @@ void BaseBaseCarView::ShowVfx() {
 
 void BaseBaseCarView::OnHide() {
     PATCHABLE(BaseBaseCarView::OnHide);
-    mContentPane()->m_vfx->setSceneObject(nullptr);
     GuideSys::inst().OfferStep();
 }
 

@@ -20,8 +20,7 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
   private:
     void SetBaseCarData();
     void SetFushiData();
-    int m_level = 1;      // the window compares this level with the next one
-    std::string m_title;  // the usual title, which Celebrate() replaces
+    int m_level = 1;  // the window compares this level with the next one
 };
 
 // Lists all player levels with their rewards.

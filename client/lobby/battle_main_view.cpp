@@ -62,12 +62,6 @@ void BattleMainView::AddListeners() {
 
 void BattleMainView::OnShown() {
     PATCHABLE(BattleMainView::OnShown);
-    UI_BattleMainUI& view = *mContentPane();
-    view.setPosition(0, 0);
-    m_seconds = 0;
-    // Remove keys that were still flying when the page closed. RefreshChest() then shows their chests at once.
-    for (const engine::Ref<ui::Widget>& key : std::exchange(m_flyingKeys, {}))
-        if (key) key->dispose();
     LoadVfx();
     RefreshPiggy(false);
     RefreshUserInfo();
@@ -83,14 +77,6 @@ void BattleMainView::OnShown() {
     BattleMainSys::inst().ShowGetRune();
     ShowAni();
     if (GameConfig::m_IsAIBattle) AIBattleTest::inst().StartBattleEvent();
-}
-
-void BattleMainView::OnHide() {
-    PATCHABLE(BattleMainView::OnHide);
-    m_shine.stop();
-    m_menuListens.stop();
-    mContentPane()->m_showOtherBtn.show(false);
-    CloseOffers();
 }
 
 // ---- Buttons
@@ -306,14 +292,7 @@ void BattleMainView::LoadVfx() {
     constexpr double secondsOfShine = 1.5;
     ui::Graph* button = mContentPane()->m_battleBtnvfx;
     UIVfxDatas::PlaceOnce(button, "ui_battlebottom");
-    if (!button->hasSceneObject()) return;
-    const engine::Ref<engine::Node> shine = button->sceneObject();
-    shine->setActive(false);
-    shine->setActive(true);
-    m_shine.stop();
-    m_shine = engine::runAfter(secondsOfShine, [shine] {
-        if (shine) shine->setActive(false);
-    });
+    engine::runAfter(button, secondsOfShine, [button] { button->setSceneObject(nullptr); });
 }
 
 // Moves the background's light to another crossing of its grid. The two random steps must both be even or both be odd.

@@ -50,7 +50,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     // Buttons of offers and events beside the battle button (lobby_offers.cpp).
@@ -90,7 +89,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void SendRune(int colour);
 
     std::array<BattleMainUI::UI_battleBoxItem*, 4> chestItems{};
-    engine::RoutineHandle m_shine;
     Listening m_menuListens;               // for the back key, while the menu or the panel with all offers is open
     std::vector<ui::Component*> m_offers;  // all offers, the most important first
     std::vector<ui::Component*> m_placedOffers;  // by position beside the battle button; null where it is free

@@ -117,8 +117,6 @@ void MainView::OnShown() {
     LoadVfx();
     InitMainUI();
     BattleMainSys::inst().ShowGetAsset();
-    view.m_basebar->m_ShowStart.show(false);
-    setSortingOrder(100);
     view.m_typetitle->setText(tabs.at(static_cast<size_t>(view.m_mianbottomCon->selectedIndex())).title);
     TaskDataProx::inst().TaskRqstEvent();
     MarkLine();
@@ -255,7 +253,6 @@ void MainView::ShowRedCoin(MainUIType uitype, bool isShow, int num) {
     button->m_redPoint->m_count->setText(num > 0 ? std::to_string(num) : "");
 }
 
-// Shows the badges that have changed while the tabs were hidden.
 void MainView::ShowRedPoints() {
     PATCHABLE(MainView::ShowRedPoints);
     for (const auto& [tab, news] : BattleMainProxy::inst().battleMainData.tabBadges)
@@ -341,10 +338,8 @@ void MainView::LoadVfx() {
     UIVfxDatas::PlaceOnce(view.m_expVfx, "ui_glow_exp");
     // These effects stay hidden until Flash() plays them.
     const auto placeHidden = [](ui::Graph* holder, const char* effect) {
-        if (!holder->hasSceneObject()) {
-            UIVfxDatas::PlaceOnce(holder, effect);
-            if (holder->sceneObject()) holder->sceneObject()->setActive(false);
-        }
+        UIVfxDatas::PlaceOnce(holder, effect);
+        if (holder->sceneObject()) holder->sceneObject()->setActive(false);
         return engine::Ref<engine::Node>(holder->sceneObject());
     };
     goldVfxGo = placeHidden(view.m_goldVfx2, "ui_glow_jingbi");

@@ -86,7 +86,6 @@ void RuneBoxView::AddListeners() {
 
 void RuneBoxView::OnShown() {
     PATCHABLE(RuneBoxView::OnShown);
-    mContentPane()->m_showPopTips.show(false);
     BattleMainProxy::inst().RuneBoxDataRqst();
     RefreshUI();
 }

@@ -41,12 +41,6 @@ void HeroFlashUpgradeView::AddListeners() {
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &HeroFlashUpgradeView::SetRemainTime);
 }
 
-void HeroFlashUpgradeView::OnShown() {
-    PATCHABLE(HeroFlashUpgradeView::OnShown);
-    OfferWindow::OnShown();
-    mContentPane()->m_showSelectedHeroView.show(false);
-}
-
 // Returns null if no offer is open or it has no heroes to choose from.
 const HeroFlashUpgradeData* HeroFlashUpgradeView::Offer() const {
     PATCHABLE(HeroFlashUpgradeView::Offer);

@@ -22,7 +22,6 @@ class HeroFlashUpgradeView : public OfferWindow<BattleMainUI::UI_HeroFlashUpgrad
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void OnShown() override;
 
   private:
     const HeroFlashUpgradeData* Offer() const;

@@ -35,7 +35,6 @@ void LimitedChargeView::AddListeners() {
 void LimitedChargeView::OnShown() {
     PATCHABLE(LimitedChargeView::OnShown);
     OfferWindow::OnShown();
-    m_shopId = 0;
     SetData();
 }
 

@@ -63,7 +63,6 @@ void MazePassInfoView::SetRewardList() {
     std::map<int, int> passRewards;
     for (const SeasonRank& step : BattleMainProxy::inst().battleMainData.mazeData.rankList)
         passRewards[step.vipRewardItemId] += step.vipRewardItemCount;
-    itemArray.clear();
     for (const auto& [item, count] : passRewards) itemArray.push_back({item, count});
     mContentPane()->m_rewardList->show(itemArray.size(), this, &MazePassInfoView::RewardRenderer);
 }

@@ -60,8 +60,6 @@ void MazePassView::AddListeners() {
 
 void MazePassView::OnShown() {
     PATCHABLE(MazePassView::OnShown);
-    mContentPane()->m_ShowUnlockTips.show(true);
-    m_pointedAt = -1;
     Refresh();
     if (isShowing()) ScrollToGifts(false);
 }
@@ -213,8 +211,8 @@ void MazePassView::AskToSkip(int gems) {
     box.content = explanation;
     box.btnText = engine::format("<img src='ui://common/gem' width='64' height='64'/> {0}", gems);
     // The step may unlock by itself while the message box is open. Don't pay for the next one instead.
-    box.okBtnClick = [this, step = seasonPass().lockTire] {
-        if (seasonPass().lockTire == step) SkipCurrentLevel();
+    box.okBtnClick = [self = engine::Ref<MazePassView>(this), step = seasonPass().lockTire] {
+        if (self && seasonPass().lockTire == step) self->SkipCurrentLevel();
     };
     box.cancelBtnText = MsgBoxContent::cancel;
     MsgBoxController::inst().ShowMsgBox(std::move(box));

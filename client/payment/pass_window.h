@@ -39,7 +39,6 @@ class PassWindow : public UIWindowBase<T> {
     void OnShown() override {
         PATCHABLE(PassWindow::OnShown);
         orderFrom = ShopSys::inst().orderFrom;
-        this->mContentPane()->m_platformCtrl->setSelectedIndex(0);
         setData();
     }
     void ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {

@@ -47,7 +47,6 @@ void RemainChargeView::AddListeners() {
 void RemainChargeView::OnShown() {
     PATCHABLE(RemainChargeView::OnShown);
     OfferWindow::OnShown();
-    mContentPane()->m_typeCon.show(false);
     RefreshUI();
     if (isShowing()) PlayItemListAnim();
 }
@@ -176,7 +175,9 @@ void RemainChargeView::Ask(int index) {
     const int packageId = package.packageId;
     if (item->type == E_ItemType::CHEST)
         return ShopSys::inst().ShowBoxInfoView(item->ID, true, package.currencyType, package.currencyValue,
-                                               [this, packageId] { OnItemClick(packageId); });
+                                               [self = engine::Ref<RemainChargeView>(this), packageId] {
+                                                   if (self) self->OnItemClick(packageId);
+                                               });
     ShopSys::inst().ShowSureBuyItemView(
         item->ID, package.item.count, static_cast<int>(package.currencyType), package.currencyValue,
         [packageId] { ActivityProxy::inst().LimitWeekPackageButRqst(packageId); }, false);

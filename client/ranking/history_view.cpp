@@ -27,7 +27,6 @@ void HistoryView::OnShown() {
     PATCHABLE(HistoryView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     Refresh();
-    mContentPane()->m_list->scrollToView(0);  // the last fight is at the top
 }
 
 void HistoryView::Refresh() {

@@ -70,7 +70,6 @@ void RankingView::OnShown() {
     PATCHABLE(RankingView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     RefreshView();
-    mContentPane()->m_rankList->scrollPane()->scrollTop();
 }
 
 // ---- Tabs

@@ -33,8 +33,7 @@ void BoxInfoView::OnShown() {
     SetTitle(box);
     SetPrice(box);
     setItems(box);
-    if (m_shownChest != box.itemId) ChestFigure::Place(mContentPane()->m_chestModel, box.itemId);
-    m_shownChest = box.itemId;
+    ChestFigure::Place(mContentPane()->m_chestModel, box.itemId);
 }
 
 void BoxInfoView::SetTitle(const BoxInfoData& box) {

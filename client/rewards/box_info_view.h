@@ -18,5 +18,4 @@ class BoxInfoView : public UIWindowBase<ShopUI::UI_BoxInfo> {
     void SetPrice(const BoxInfoData& box);
     void setItems(const BoxInfoData& box);
     void Buy();
-    int m_shownChest = 0;
 };

@@ -83,11 +83,6 @@ void OpenBoxView::OnShown() {
     PATCHABLE(OpenBoxView::OnShown);
     const std::optional<OpenBoxModel>& request = OpenBoxProxy::inst().data;
     itemList = request ? request->itemList : std::vector<OneItem>();
-    m_next = currItemIndex = 0;
-    m_waits = m_goesOn = m_leaves = false;
-    currAnimSpeed = 1;
-    mContentPane()->m_showVfxCtr.show(false);
-    mContentPane()->m_ShowVfx.show(Glow::none);
     mContentPane()->m_icon->setVisible(false);
     if (request && request->type == E_ItemShowType::OpenChest)
         ShowOpenChest();
@@ -99,7 +94,6 @@ void OpenBoxView::OnShown() {
 
 void OpenBoxView::ShowOpenChest() {
     PATCHABLE(OpenBoxView::ShowOpenChest);
-    mContentPane()->m_opened.show(Page::chest);
     mContentPane()->m_ItemCountText->setText(std::to_string(itemList.size()));
     LoadBoxModel(OpenBoxProxy::inst().data->chestId);
     mContentPane()->m_shine->play({}, -1);
@@ -376,27 +370,14 @@ void OpenBoxView::TakeHome() {
             ->ease(engine::Ease::QuadIn);
         delay += betweenTwo;
     }
-    idis = engine::runAfter(flight + delay, [] { ShopSys::inst().HideOpenBoxView(); });
+    engine::runAfter(this, flight + delay, [] { ShopSys::inst().HideOpenBoxView(); });
 }
 
 void OpenBoxView::OnHide() {
     PATCHABLE(OpenBoxView::OnHide);
-    UI_OpenBoxUI& view = *mContentPane();
-    idis.stop();
     // If a fight has hidden all windows, show the remaining items after it.
     if (uiWindowManager::inst().isHideAllWindow && currItemIndex < itemList.size())
         OpenBoxProxy::inst().later.push_front(*OpenBoxProxy::inst().data);
-    view.m_ShowItem->stop();
-    view.m_leave->stop();
-    for (ui::Widget* part :
-         std::initializer_list<ui::Widget*>{view.m_cover, view.m_listRays, view.m_ribbon, view.m_title, view.m_okBtn})
-        part->setAlpha(1);
-    for (ui::Widget* part : std::vector<ui::Widget*>(view.children()))
-        if (part != view.m_icon && dynamic_cast<UI_openBoxItem*>(part)) part->dispose();
-    view.m_ItemList->removeChildren(true);
-    view.m_boxModel->setSceneObject(nullptr);
-    ClearGlow();
-    view.m_shine->stop();
     if (OpenBoxProxy::inst().later.empty() && OpenBoxProxy::inst().ofRanks.empty())
         OpenBoxProxy::inst().newItems.clear();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_OPENCHESTVIEW_HIDE);

@@ -32,15 +32,8 @@ void DailyFortuneInfoView::OnShown() {
     UI_DailyFortuneInfo& view = *mContentPane();
     MusicManager::inst().PlaySound("ChestUnlock");
     SetInfo();
-    view.m_ShowTips.show(false);
     view.m_t0->play();
     view.m_CardInit->play([&view] { FortuneCards<UI_DailyFortuneInfo>::Turn(view); });
-}
-
-void DailyFortuneInfoView::OnHide() {
-    PATCHABLE(DailyFortuneInfoView::OnHide);
-    mContentPane()->m_CardInit->stop();
-    FortuneCards<UI_DailyFortuneInfo>::Rest(*mContentPane());
 }
 
 static std::string heroIds(const DailyFortuneData& fortune) {
@@ -56,7 +49,7 @@ void DailyFortuneInfoView::SetInfo() {
     UI_DailyFortuneInfo& view = *mContentPane();
     m_heroes = heroIds(*fortune);
     FortuneCards<UI_DailyFortuneInfo>::Show(view, fortune->poolList);
-    if (!view.m_chestModel->hasSceneObject()) ChestFigure::Place(view.m_chestModel, fortune->chestId);
+    ChestFigure::Place(view.m_chestModel, fortune->chestId);
     view.m_goldNum->setText(engine::format("{0:N0}", fortune->coinCountMax));
     view.m_cardNum->setText(engine::format("{0:N0}", fortune->cardCount));
     view.m_rareNum->setText(engine::format("x{0:N0}", fortune->cardCountQ2));

@@ -9,7 +9,6 @@ class DailyFortuneInfoView : public UIWindowBase<ShopUI::UI_DailyFortuneInfo> {
     void OnInit() override;
     void AddListeners() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void SetInfo();

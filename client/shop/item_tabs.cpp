@@ -136,7 +136,10 @@ void CardShopUI::RefreshEvent(int price) {
     PATCHABLE(CardShopUI::RefreshEvent, price);
     static const TextId payOrWatch = 95031, newCards = 95035;
     AdBoxController::inst().ShowAdBox(
-        payOrWatch, newCards, std::to_string(price), [this] { OnRefreshBtnClick(); },
+        payOrWatch, newCards, std::to_string(price),
+        [this, layout = gCom] {
+            if (layout) OnRefreshBtnClick();  // the tab still exists
+        },
         [] { GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0); });
 }
 

@@ -19,7 +19,7 @@ void PiggyInfoView::OnShown() {
     const bool isFull = bank->progress >= bank->progressMax;
     PiggyContents::Show(*mContentPane(), *bank);
     mContentPane()->m_isOpening.show(!isFull);
-    if (!isFull) return mContentPane()->m_pigVfx->setSceneObject(nullptr);
+    if (!isFull) return;
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold", 2.2f);
     UIVfxDatas::PlaceOnce(mContentPane()->m_pigVfx, "ui_pig_star");
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <random>
-#include <utility>
+#include <vector>
 
 #include "client/config/hero_config.h"
 #include "client/config/world_par_config.h"
@@ -57,10 +57,9 @@ void ShopInfoView::OnShown() {
 
 void ShopInfoView::OnHide() {
     PATCHABLE(ShopInfoView::OnHide);
-    m_DelayTimeCor.stop();
     ShopSys::inst().RefreshShopView();  // lights up the bought cards on the shop page
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
-    if (!std::exchange(m_isNewHero, false)) return;
+    if (!m_isNewHero) return;
     OpenBoxProxy::inst().newItems.insert(offer.itemId);
     const std::vector<OneItem> hero{{offer.itemId, offer.count}};
     if (!uiWindowManager::inst().isHideAllWindow) return ShopSys::inst().ShowGotItems(hero);
@@ -167,24 +166,14 @@ void ShopInfoView::BuyGold() {
 
 UI_buyCardItemVfx* ShopInfoView::GetCardItem() {
     PATCHABLE(ShopInfoView::GetCardItem);
-    UI_buyCardItemVfx* card = nullptr;
-    if (pool.empty()) {
-        card = UI_buyCardItemVfx::CreateInstance();
-        mContentPane()->addChild(card);
-    } else {
-        card = pool.back();
-        pool.pop_back();
-    }
-    card->m_n0->setScale(1, 1);
-    card->setVisible(true);
+    UI_buyCardItemVfx* card = UI_buyCardItemVfx::CreateInstance();
+    mContentPane()->addChild(card);
     return card;
 }
 
 void ShopInfoView::RemoveCardItem(UI_buyCardItemVfx* item) {
     PATCHABLE(ShopInfoView::RemoveCardItem, item);
-    item->setVisible(false);
-    item->m_vfx->setSceneObject(nullptr);
-    pool.push_back(item);
+    item->dispose();
 }
 
 void ShopInfoView::PlayBuyCardAni(int cardId, int Count) {

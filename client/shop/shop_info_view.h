@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "client/shop/shop_model.h"
 #include "client/ui/ui_window_base.h"
 #include "common/messages/rewards.h"
@@ -35,7 +33,6 @@ class ShopInfoView : public UIWindowBase<ShopUI::UI_ShopInfoUI> {
     ShopUI::UI_buyCardItemVfx* GetCardItem();
     void RemoveCardItem(ShopUI::UI_buyCardItemVfx* item);
 
-    std::vector<ShopUI::UI_buyCardItemVfx*> pool;  // hidden card widgets to reuse; the content owns them
-    engine::RoutineHandle m_DelayTimeCor;          // closes the window once the bought cards have flown off
-    bool m_isNewHero = false;                      // the bought cards have unlocked a new hero
+    engine::RoutineHandle m_DelayTimeCor;  // closes the window once the bought cards have flown off
+    bool m_isNewHero = false;              // the bought cards have unlocked a new hero
 };

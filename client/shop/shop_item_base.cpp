@@ -22,20 +22,6 @@ void ShopItemBase::init(ui::Component* gcom, E_ShopOrderType type) {
     shopType = type;
 }
 
-void ShopItemBase::OnHide() {
-    PATCHABLE(ShopItemBase::OnHide);
-    m_drawn.clear();
-    ShopProxy::inst().shopType = E_ShopOrderType::MAZE_PASS;
-}
-
-void ShopItemBase::Hide() {
-    PATCHABLE(ShopItemBase::Hide);
-    if (gCom) gCom->removeFromParent();
-    if (m_clock) CountDown::inst().RemoveCountDown(m_clock);
-    RemoveEvent();
-    OnHide();
-}
-
 void ShopItemBase::SetCountDownText(ui::TextField* text, int time) {
     PATCHABLE(ShopItemBase::SetCountDownText, text, time);
     if (const std::string left = ShopTime(time); !left.empty()) text->setText(left);
@@ -49,7 +35,6 @@ void ShopItemBase::SetCountDownText(ui::TextField* text, int time) {
 void ShopItemBase::CountTo(ui::TextField* text, int end) {
     PATCHABLE(ShopItemBase::CountTo, text, end);
     constexpr int pause = 4, longAgo = 60;
-    m_clock = text;
     const int now = static_cast<int>(TimeUtils::ServerTime());
     if (end < now - longAgo) return CountDown::inst().RemoveCountDown(text);
     CountDown::inst().AddCountDown(text, std::max(end, now + pause),

@@ -23,18 +23,14 @@ class ShopItemBase {
     virtual void RefreshGCom() {}
     // Called every second while the shop page is visible.
     virtual void UpdateRemainTime() {}
-    virtual void RemoveEvent() {}
-    virtual void OnHide();
     ui::Component* gcom() const { return gCom.get(); }
-    // Removes the tab from the page. The page adds it again when it opens next.
-    void Hide();
     // Runs every second of a countdown. Shows the time left, and reloads the shop when the time is up.
     virtual void SetCountDownText(ui::TextField* text, int time);
 
   protected:
     // Starts a countdown in `text` that lasts until the Unix second `end`.
     void CountTo(ui::TextField* text, int end);
-    // Returns whether `goods`, a list of the offers, has changed since the last call or since the page was opened.
+    // Returns whether `goods`, a list of the offers, has changed since the last call.
     bool IsNew(std::string_view goods);
 
     engine::Ref<ui::Component> gCom;
@@ -42,7 +38,6 @@ class ShopItemBase {
 
   private:
     std::string m_drawn;
-    engine::Ref<ui::TextField> m_clock;  // shows the countdown
 };
 
 // Returns the time as "5h40m", "12m5s" or "9s", or an empty text for 0.

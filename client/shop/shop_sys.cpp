@@ -60,7 +60,7 @@ void ShopSys::Forget() {
     m_afterCoin = m_afterRune = {};
     skipShopFrom = E_ShopSkipFrom::NONE;
     orderFrom = m_pageOrigin = E_OrderFrom::NONE;
-    isTopSought = m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
+    m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
     m_lastOrder.clear();
 }
 

@@ -26,10 +26,8 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     E_ShopSkipFrom skipShopFrom = E_ShopSkipFrom::NONE;  // why the page was opened last
     // Closes all dialogs and opens the shop page at this tab.
     void ShopSkipToView(E_ShopOrderType tab, E_ShopSkipFrom from);
-    void ShopSkipToTop() { isTopSought = true; }  // scrolls up when the page opens next
     // Makes the open shop page scroll to ShopProxy::shopType. A page that is just opening does so without this event.
     engine::Event<> TabSought;
-    bool isTopSought = false;
     // Runs when the page hides. Forgets the requested tab and why the page was opened.
     void LeaveShopPage();
     // Shows a hint that gems are missing, or gold if `tab` is GOLD. Then opens this tab.

@@ -207,16 +207,11 @@ void ShopView::OnShown() {
     PATCHABLE(ShopView::OnShown);
     LoadVfx();
     ShopProxy::inst().GetShopData();
-    isSkip = true;
     RefreshItem();
-    if (std::exchange(ShopSys::inst().isTopSought, false)) skipToTop();
 }
 
 void ShopView::OnHide() {
     PATCHABLE(ShopView::OnHide);
-    for (const auto& [type, tab] : items) tab->Hide();
-    FortuneCards<UI_DailyFortune>::Rest(*mContentPane()->m_content->m_n9);
-    isPlay = false;
     ShopSys::inst().LeaveShopPage();
 }
 

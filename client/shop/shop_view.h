@@ -21,7 +21,7 @@ struct GC_User_UnlockHead_Rspd;
 // for each kind of offer that is open, in the order of E_ShopOrderType.
 class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
   public:
-    // A tab for each kind of offer that is open. The tabs stay when the page is hidden.
+    // A tab for each kind of offer that is open.
     std::map<E_ShopOrderType, std::unique_ptr<ShopItemBase>> items;
     bool isSkip = true;  // the page still has to scroll to the requested tab
 
@@ -32,7 +32,7 @@ class ShopView : public UIWindowBase<ShopUI::UI_ShopUI>, public LobbyPage {
     void ClearTypeItem();
     void UpdateRemainTime();
     void skipToView(E_ShopOrderType shopType, bool ani);
-    void skipToTop();
+    void skipToTop();  // only scripts call it
     void CrossMovie(MovieType type) override;
     // Builds the most frequent tabs in advance, while the loading screen's bar moves on from `loadingview` percent.
     engine::Routine preLoadCom(int loadingview);

@@ -48,7 +48,6 @@ void FriendView::OnInit() {
 void FriendView::OnShown() {
     PATCHABLE(FriendView::OnShown);
     RefreshView();
-    mContentPane()->m_friendList->scrollToView(0);  // friends who are online are at the top
 }
 
 void FriendView::RefreshView() {

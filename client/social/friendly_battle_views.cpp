@@ -30,11 +30,6 @@ void FriendlyBattleView::OnShown() {
     RefreshView();
 }
 
-void FriendlyBattleView::OnHide() {
-    PATCHABLE(FriendlyBattleView::OnHide);
-    _friendData = {};
-}
-
 void FriendlyBattleView::SetFriendData(const FriendData& data) {
     PATCHABLE(FriendlyBattleView::SetFriendData, data);
     _friendData = data;

@@ -15,7 +15,6 @@ class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> 
     void OnInit() override;
     void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
-    void OnHide() override;
 
   private:
     int GetActivityChallengeRemainTime(EMatchType type) const;

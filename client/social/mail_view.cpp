@@ -23,7 +23,6 @@ void MailView::OnInit() {
 void MailView::OnShown() {
     PATCHABLE(MailView::OnShown);
     RefreshView();
-    mContentPane()->m_mailsList->scrollToView(0);  // new mails are at the top
 }
 
 void MailView::RefreshView() {

@@ -49,7 +49,6 @@ void AchieveView::OnShown() {
     BattleMainSys::inst().RefreshActivity();
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     RefreshUI();
-    mContentPane()->m_achievelist->scrollToView(0);
 }
 
 void AchieveView::RefreshUI() {
@@ -100,7 +99,6 @@ void AchieveView::OfferLevelGifts(UI_achieveItem& shelf) {
     shelf.m_itemtitle->setText(levelGiftsTitle);
     shelf.m_itemdesc->setText(levelGiftsText);
     shelf.m_lookDetailBtn->onClick.set([this] {
-        ShopSys::inst().ShopSkipToTop();
         Hide();
         MainView::Open(E_MainViewRelevanceView::SHOP);
     });

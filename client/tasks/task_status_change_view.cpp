@@ -26,13 +26,7 @@ bool TaskStatusChangeView::HasRoom() {
 void TaskStatusChangeView::OnShown() {
     PATCHABLE(TaskStatusChangeView::OnShown);
     mContentPane()->m_showAni->play();
-    m_way = engine::startRoutine(this, GiveWay());
-}
-
-void TaskStatusChangeView::OnHide() {
-    PATCHABLE(TaskStatusChangeView::OnHide);
-    m_HideCoro.stop();
-    m_way.stop();
+    engine::startRoutine(this, GiveWay());
 }
 
 engine::Routine TaskStatusChangeView::GiveWay() {

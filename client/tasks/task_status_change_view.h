@@ -15,13 +15,12 @@ class TaskStatusChangeView : public UIWindowBase<TaskUI::UI_TaskStatusChangeUI> 
   protected:
     void OnInit() override;
     void OnShown() override;
-    void OnHide() override;
 
   private:
     void CountUp(const std::string& title, const char* icon, int from, int to, int max);
     engine::Routine GiveWay();
     engine::Routine DelayHideSelf();
 
-    engine::RoutineHandle m_HideCoro, m_way;
+    engine::RoutineHandle m_HideCoro;
     int m_TargetValue = 0;
 };

@@ -65,11 +65,9 @@ void TaskView::InitTask() {
 
 void TaskView::OnTaskShow() {
     PATCHABLE(TaskView::OnTaskShow);
-    if (const int chest = taskChestId(); chest != 0 && std::exchange(m_shownChest, chest) != chest)
-        ChestFigure::Place(mContentPane()->m_boxmodel, chest);
+    if (const int chest = taskChestId(); chest != 0) ChestFigure::Place(mContentPane()->m_boxmodel, chest);
     // The glow of the button that opens the chest.
-    if (!mContentPane()->m_finishvfx->hasSceneObject())
-        UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
+    UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
     RefreshTask();
     mContentPane()->m_born->play();
     constexpr double rowDelay = 0.1;
@@ -79,7 +77,6 @@ void TaskView::OnTaskShow() {
 
 void TaskView::OnTaskHide() {
     PATCHABLE(TaskView::OnTaskHide);
-    m_celebration.stop();
     TaskDataProx::inst().playVfxTaskId = 0;
 }
 
@@ -188,7 +185,9 @@ void TaskView::SkipWait() {
 void TaskView::OnTaskItemRereshClick(int taskId) {
     PATCHABLE(TaskView::OnTaskItemRereshClick, taskId);
     if (TaskDataProx::inst().TimeToRefresh() < 1) return OnTaskItemRefreshOKClick(taskId);
-    confirmPrice(valueOf(gemsForATask), [this, taskId] { OnTaskItemRefreshOKClick(taskId); });
+    confirmPrice(valueOf(gemsForATask), [self = engine::Ref<TaskView>(this), taskId] {
+        if (self) self->OnTaskItemRefreshOKClick(taskId);
+    });
 }
 
 void TaskView::OnTaskItemRefreshOKClick(int taskId) {
@@ -203,7 +202,9 @@ void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
     PATCHABLE(TaskView::OnTaskAdRefreshBtnClick, taskId);
     AdBoxController::inst().ShowAdBox(
         payOrWatch, taskForAVideo, std::to_string(valueOf(gemsForATask)),
-        [this, taskId] { OnTaskItemRefreshOKClick(taskId); },
+        [self = engine::Ref<TaskView>(this), taskId] {
+            if (self) self->OnTaskItemRefreshOKClick(taskId);
+        },
         [taskId] { GameAdManager::inst().playAdReward(EAdType::TaskRefresh, taskId); });
 }
 

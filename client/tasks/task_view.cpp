@@ -29,7 +29,6 @@ void TaskView::AddListeners() {
 
 void TaskView::OnShown() {
     PATCHABLE(TaskView::OnShown);
-    mContentPane()->setPosition(0, 0);  // the page slid out sideways when it closed
     LoadExpeditionVfx();
     OnTypeChange();
     OnTaskShow();

@@ -56,7 +56,6 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void SendSeal(int sign, const TaskUI::UI_taskItem& item);
     engine::Routine ReduceTime();
     engine::RoutineHandle delayTimeContinue, m_celebration;
-    int m_shownChest = 0;
 
     // ---- activity_tab.cpp
   public:

@@ -15,7 +15,6 @@ void CheckMsgBoxView::RefreshView() {
     const MsgBoxContent& box = MsgBoxController::inst().box;
     MsgBoxUI::UI_CheckMsgBox& view = *mContentPane();
     fillMessageBox(view, {this, &CheckMsgBoxView::Hide});
-    OkBtnHide = false;
     view.m_okBtn->onClick.set({this, &CheckMsgBoxView::OkClick});
     view.m_cancelBtn->onClick.set({this, &CheckMsgBoxView::CancelClick});
     view.m_checkTxt->setText(box.checkBoxTxt);

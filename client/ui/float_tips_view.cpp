@@ -112,12 +112,7 @@ bool FloatTipsView::IsTipShowing() const {
 
 void FloatTipsView::OnShown() {
     PATCHABLE(FloatTipsView::OnShown);
-    m_queue = engine::startRoutine(this, ShowQueue());
-}
-
-void FloatTipsView::OnHide() {
-    PATCHABLE(FloatTipsView::OnHide);
-    m_queue.stop();
+    engine::startRoutine(this, ShowQueue());
 }
 
 engine::Routine FloatTipsView::ShowQueue() {
@@ -149,7 +144,6 @@ void FloatTipsView::Step() {
 }
 
 void FloatTipsView::onDestroy() {
-    m_queue.stop();
     for (Item* item : FloatingShowItemList) item->dispose();
     FloatingShowItemList.clear();
     UIWindowBase::onDestroy();

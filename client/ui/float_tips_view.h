@@ -17,7 +17,6 @@ class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
   protected:
     void OnInit() override;
     void OnShown() override;
-    void OnHide() override;
     void onDestroy() override;
 
   private:
@@ -29,6 +28,5 @@ class FloatTipsView : public UIWindowBase<MsgBoxUI::UI_floatTipsUI> {
 
     engine::Ref<Item> tipItem;
     std::vector<Item*> FloatingShowItemList;  // unused tips of the queue
-    engine::RoutineHandle m_queue;
     engine::Routine ShowQueue();
 };

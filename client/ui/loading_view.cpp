@@ -45,10 +45,7 @@ void LoadingView::OnShown() {
     PATCHABLE(LoadingView::OnShown);
     LoadingUI::UI_loadingUI& view = *mContentPane();
     SetRightAgeBtnCtrl(true);
-    view.m_bar->setMax(100);
     view.m_bar->setValue(0);
-    view.m_title->setText("");
-    view.m_tips->setText("");
     view.m_showinfo.show(true);
     view.m_version->setText("Version " + engine::Device::appVersion());
     view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));

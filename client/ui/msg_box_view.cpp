@@ -15,7 +15,6 @@ void MsgBoxView::RefreshView() {
     const MsgBoxContent& box = MsgBoxController::inst().box;
     MsgBoxUI::UI_MsgBox& view = *mContentPane();
     fillMessageBox(view, {this, &MsgBoxView::Hide});
-    OkBtnHide = false;
     view.m_okBtn->onClick.set({this, &MsgBoxView::OkClick});
     view.m_double_okBtn->onClick.set({this, &MsgBoxView::OkClick});
     view.m_double_cancelBtn->onClick.set({this, &MsgBoxView::CancelClick});

@@ -80,7 +80,9 @@ void FeatureWindow::DoHideAnimation() {
 void FeatureWindow::onScreenChanged(bool onScreen) {
     Window::onScreenChanged(onScreen);
     engine::Canvas::inst().holdFrame();
-    if (!parent()) callScriptHook("OnHide");
+    if (parent()) return;
+    uiWindowManager::inst().NoteChange(*this);
+    callScriptHook("OnHide");
 }
 
 void FeatureWindow::CloseOnEscape() {

@@ -125,6 +125,12 @@ bool uiWindowManager::HasPlayerMovedOn() const {
 }
 
 void uiWindowManager::NoteChange(const Window& window) {
+    // Forget a closed window before its OnHide() runs, because that may open a new one of the same class.
+    if (!window.isShowing()) {
+        std::erase_if(windowList,
+                      [&](const auto& entry) { return entry.second == &window && window.disposeWhenHidden; });
+        return;
+    }
     const bool isForWaiting = window.sortingOrder() >= static_cast<int>(Layer::Waiting);
     const bool isPlayersChoice = !NetManager::inst().isHandlingReplies() && !isForWaiting && !window.isAutoPop;
     if (isPlayersChoice) m_changedAt = engine::Clock::sinceStart();

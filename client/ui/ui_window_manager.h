@@ -71,7 +71,7 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // whose reply is being handled. Such a reply must not open another window.
     bool HasPlayerMovedOn(double since) const { return m_changedAt > since; }
     bool HasPlayerMovedOn() const;
-    // Windows call this when they open or begin to close.
+    // Windows call this when they open, begin to close, and have closed.
     void NoteChange(const ui::Window& window);
     // Returns whether the window is open, with no window above it that can be tapped.
     bool IsOnTop(const std::string& name);

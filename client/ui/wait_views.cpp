@@ -14,7 +14,6 @@ void WaitLoadingView::AddListeners() {
 
 void WaitLoadingView::OnShown() {
     PATCHABLE(WaitLoadingView::OnShown);
-    clickCount = 0;
     mContentPane()->m_clickcover->onClick.set({this, &WaitLoadingView::OnClick});
 }
 

@@ -66,8 +66,8 @@ void use(TestGame& game, ui::Component& parent) {
 class ReopenedWindows : public PlayTest {
   protected:
     // Returns the open windows and pages, but not the frame around them, the tips and the notices.
-    static std::vector<ui::Window*> openWindows() {
-        std::vector<ui::Window*> all;
+    static std::vector<engine::Ref<ui::Window>> openWindows() {
+        std::vector<engine::Ref<ui::Window>> all;
         for (ui::Widget* one : ui::Root::inst().children())
             if (auto* window = dynamic_cast<ui::Window*>(one);
                 window && window->name != "MainView" && window->sortingOrder() < static_cast<int>(Layer::Tips))
@@ -78,7 +78,7 @@ class ReopenedWindows : public PlayTest {
         window.open(game);
         game.run(window.settleSeconds);
         Look look;
-        for (const ui::Window* one : openWindows()) {
+        for (const engine::Ref<ui::Window>& one : openWindows()) {
             if (one->contentPane()) addLook(*one->contentPane(), one->name, look);
             m_shown.insert(one->name);
         }
@@ -95,15 +95,16 @@ class ReopenedWindows : public PlayTest {
 };
 
 TEST_F(ReopenedWindows, LookLikeNewOnes) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 1; }});
+    TestGame& game =
+        start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
     ASSERT_TRUE(game.enterGame());
     for (const FeatureWindows::Window& window : FeatureWindows::prepareAll(game)) {
         // Opening these changes the player's data.
         static const std::set<std::string> changing{"tasks-change", "lobby-new-rank"};
         if (window.name.starts_with("fight-") || changing.contains(window.name)) continue;
         const Look before = open(game, window);
-        for (ui::Window* one : openWindows())
-            if (one->contentPane()) use(game, *one->contentPane());
+        for (const engine::Ref<ui::Window>& one : openWindows())
+            if (one && one->contentPane()) use(game, *one->contentPane());
         FeatureWindows::closeAll(game);
         const Look again = open(game, window);
         forgetWindows(game);
@@ -113,6 +114,9 @@ TEST_F(ReopenedWindows, LookLikeNewOnes) {
         for (const auto& [path, value] : before) {
             const auto later = after.find(path), reopened = again.find(path);
             if (later == after.end() || later->second != value || reopened == again.end()) continue;
+            // The simulated players of the guild go on talking, and ask to join.
+            static const std::regex fromOthers("GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List");
+            if (std::regex_search(path, fromOthers)) continue;
             EXPECT_EQ(reopened->second, value) << window.name << ": " << path;
         }
     }

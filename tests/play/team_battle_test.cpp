@@ -170,6 +170,19 @@ TEST_F(TeamBattles, ShowTwoMembersTheSameCamp) {
     EXPECT_TRUE(game().shows("GuildTeamWorkView"));
 }
 
+TEST_F(TeamBattles, TheChosenTeamCanBeChanged) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(0));
+    const std::string power = game().text("GuildTeamBattleView/powerTXt");
+    ASSERT_TRUE(game().tap("GuildTeamBattleView/hero1"));
+    game().run(1);
+    EXPECT_EQ(game().text("GuildTeamChooseHeroView/powerTXt"), power);
+    ASSERT_TRUE(game().tap("GuildTeamChooseHeroView/herolist/0"));
+    ASSERT_TRUE(game().tap("GuildTeamChooseHeroView/sureBtn"));
+    game().run(0.5);
+    EXPECT_FALSE(game().text("GuildTeamBattleView/powerTXt") == power) << "the green hero must leave the team";
+}
+
 // The player logs out during a fight, another player logs in, and then the first one returns.
 TEST_F(TeamBattles, ContinueAfterALogOut) {
     using Login = engine::SimulatedSdk::Login;

@@ -18,6 +18,7 @@ using testing::ElementsAre;
 static std::vector<std::string> hooks;
 static std::string hookToHideIn;
 static int createdCount = 0;
+static bool reopensWhenHidden = false;
 
 // Records which of its hooks ran. Not in the unnamed namespace, because windows are found by their class names.
 class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
@@ -35,7 +36,10 @@ class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
     void OnInit() override { record("init"); }
     void AddListeners() override { record("listen"); }
     void OnShown() override { record("shown"); }
-    void OnHide() override { record("hide"); }
+    void OnHide() override {
+        record("hide");
+        if (std::exchange(reopensWhenHidden, false)) uiWindowManager::inst().ShowWindow<HookedView>();
+    }
 };
 REGISTER_WINDOW(HookedView, Layer::Dialog);
 class SecondView : public HookedView {};
@@ -91,6 +95,18 @@ TEST_F(Windows, AreNewEachTime) {
         EXPECT_FALSE(view);
     }
     EXPECT_EQ(windows.ShowWindow("NoSuchView"), nullptr);
+}
+
+// The next gift or question may open in the same window.
+TEST_F(Windows, MayOpenAgainWhileTheyClose) {
+    windows.ShowWindow<HookedView>();
+    reopensWhenHidden = true;
+    windows.HideWindow<HookedView>();
+    runFrame();
+    EXPECT_TRUE(windows.IsAlreadyShowed<HookedView>());
+    EXPECT_EQ(createdCount, 2);
+    windows.HideWindow<HookedView>();
+    EXPECT_FALSE(windows.IsAlreadyShowed<HookedView>());
 }
 
 TEST_F(Windows, TheBackKeyClosesTheNewestWindow) {
@@ -242,14 +258,12 @@ TEST_F(Windows, TipsWaitInAQueueAndStopWhileTheirWindowIsHidden) {
 }
 
 TEST_F(Windows, TheWaitingScreenClosesAtTheThirdTap) {
-    for (int round = 0; round < 2; ++round) {
-        auto* cover = windows.ShowWindow<WaitLoadingView>();
+    auto* cover = windows.ShowWindow<WaitLoadingView>();
+    runFrame();
+    for (const bool shows : {true, true, false}) {
+        ui::Root::inst().tap(cover->mContentPane()->m_clickcover);
         runFrame();
-        for (const bool shows : {true, true, false}) {
-            ui::Root::inst().tap(cover->mContentPane()->m_clickcover);
-            runFrame();
-            EXPECT_EQ(windows.IsAlreadyShowed<WaitLoadingView>(), shows);
-        }
+        EXPECT_EQ(windows.IsAlreadyShowed<WaitLoadingView>(), shows);
     }
 }
 
