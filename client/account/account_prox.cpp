@@ -14,6 +14,7 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "client/social/mail_proxy.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
@@ -141,7 +142,10 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
         return;
     }
     account.isGuest = StoredAccount::isGuest.get();  // the binding failed, so a guest is still a guest
-    if (reply.alreadyBindUserId.empty()) return;
+    // If the account belongs to another player, a window shows them. Only say so if the player has turned to something
+    // else meanwhile.
+    if (reply.alreadyBindUserId.empty() || uiWindowManager::inst().HasPlayerMovedOn())
+        return FloatTipsController::inst().ShowRefusal(reply.message);
     CloudAccountInfo& other = CloudAccount.emplace();
     other.login = m_shownLogin;
     other.userID = reply.alreadyBindUserId;

@@ -2,7 +2,9 @@
 
 #include "client/account/game_ad_manager.h"
 #include "client/core/event_ctrl.h"
+#include "client/net/net_manager.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 
 REGISTER_WINDOW(AdBoxView, Layer::Box);
 
@@ -23,6 +25,7 @@ void AdBoxView::AddListeners() {
 
 void AdBoxView::OnShown() {
     PATCHABLE(AdBoxView::OnShown);
+    m_openedAt = engine::Clock::sinceStart();
     RefreshView();
 }
 
@@ -54,5 +57,6 @@ void AdBoxView::Watch() {
 
 void AdBoxView::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(AdBoxView::AdEndRspd, reply);
-    if (reply.errorCode == 0) Hide();
+    const bool isOwnAdvert = m_openedAt <= NetManager::inst().RequestTime();  // else the player has opened another box
+    if (reply.errorCode == 0 && isOwnAdvert) Hide();
 }

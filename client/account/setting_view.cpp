@@ -67,6 +67,7 @@ void SettingView::OnInit() {
 void SettingView::AddListeners() {
     PATCHABLE(SettingView::AddListeners);
     m_listening.to(this, &SettingView::UserBindingRspd);
+    m_listening.to(gameDataPorx::inst().changed, this, &SettingView::ShowNameAndPrice);
 }
 
 void SettingView::OnShown() {
@@ -83,18 +84,24 @@ void SettingView::OnHide() {
 void SettingView::RefreshView() {
     PATCHABLE(SettingView::RefreshView);
     SettingUI::UI_SettingUI& view = *mContentPane();
-    const gameData& player = gameDataPorx::inst()._data;
     ShowSettingMianView();
     view.m_idText->setVar("id", AccountProx::inst().getUId())->applyVars();
+    ShowNameAndPrice();
+    view.m_codeRewardBtnInfo->setVisible(valueOf(hidesGiftCodes) == 0);
+    SetItems();
+}
+
+void SettingView::ShowNameAndPrice() {
+    PATCHABLE(SettingView::ShowNameAndPrice);
+    SettingUI::UI_SettingUI& view = *mContentPane();
+    const gameData& player = gameDataPorx::inst()._data;
     view.m_name->setText(player.nickName);
     view.m_isFree.show(player.canFreeName             ? SettingContent::IsFree::free
                        : player.gems >= renamePrice() ? SettingContent::IsFree::paid
                                                       : SettingContent::IsFree::poor);
     if (!player.canFreeName)
         view.m_changeNameOkBtn->setTitle(ShopProxy::inst().PriceText(E_CurrencyType::GEMS, renamePrice()));
-    view.m_changenamebtnstate.show(player.canFreeName || player.gems >= renamePrice());
-    view.m_codeRewardBtnInfo->setVisible(valueOf(hidesGiftCodes) == 0);
-    SetItems();
+    NameInoutChange();
 }
 
 void SettingView::ShowSettingMianView() {
@@ -197,6 +204,14 @@ void SettingView::OpenChangeNameUI() {
     ClickChangeName();
 }
 
+void SettingView::CloseAfter(const std::string& sentText) {
+    PATCHABLE(SettingView::CloseAfter, sentText);
+    const SettingUI::UI_SettingUI& view = *mContentPane();
+    const bool isSameName = view.m_State.shows(SettingContent::State::rename) && view.m_nameInput->text() == sentText;
+    const bool isSameCode = view.m_State.shows(SettingContent::State::code) && view.m_codeInput->text() == sentText;
+    if (isSameName || isSameCode) Hide();
+}
+
 void SettingView::NameInoutChange() {
     PATCHABLE(SettingView::NameInoutChange);
     constexpr int shortest = 2, longest = 12;
@@ -261,5 +276,5 @@ void SettingView::OnLoginOutClick() {
 
 void SettingView::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     PATCHABLE(SettingView::UserBindingRspd, reply);
-    if (reply.errorCode == 0) RefreshView();
+    if (reply.errorCode == 0) SetItems();
 }

@@ -11,6 +11,9 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
     SettingView() { CloseOnEscape(); }
     void RefreshView();
     void OpenChangeNameUI();
+    // Closes the window after the server has accepted a new name or a gift code, unless the player has turned to
+    // another page or changed the text since they sent it.
+    void CloseAfter(const std::string& sentText);
 
   protected:
     void OnInit() override;
@@ -20,6 +23,7 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
 
   private:
     void ShowSettingMianView();
+    void ShowNameAndPrice();
     void SetItems();
     void SetOn_Off(SettingUI::UI_settingItem* item, bool On);
     void SwitchSound();

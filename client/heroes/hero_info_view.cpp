@@ -11,6 +11,7 @@
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/heroes/rune_bars.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -45,8 +46,7 @@ void HeroInfoView::AddListeners() {
     m_listening.to(heroProxy::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(gameDataPorx::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(heroProxy::inst().levelled, this, &HeroInfoView::Done);
-    m_listening.to(heroProxy::inst().joined, this, &HeroInfoView::Done);
-    m_listening.to(this, &HeroInfoView::TeamRefused);
+    m_listening.to(this, &HeroInfoView::AddTeamRspd);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &HeroInfoView::ShowTimeAway);
 }
 
@@ -188,10 +188,11 @@ void HeroInfoView::OnTrialBtnClick() {
 
 void HeroInfoView::Done(int heroId) {
     PATCHABLE(HeroInfoView::Done, heroId);
-    if (heroId == m_CurHero->ID) Hide();
+    if (heroId == m_CurHero->ID) HeroSys::inst().HideHeroInfo();
 }
 
-void HeroInfoView::TeamRefused(const GC_Hero_AddTeam_Rspd& reply) {
-    PATCHABLE(HeroInfoView::TeamRefused, reply);
-    if (reply.errorCode != 0) mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
+void HeroInfoView::AddTeamRspd(const GC_Hero_AddTeam_Rspd& reply) {
+    PATCHABLE(HeroInfoView::AddTeamRspd, reply);
+    if (reply.errorCode != 0) return mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
+    if (const auto asked = NetManager::inst().AnsweredRequest<CG_Hero_AddTeam_Rqst>()) Done(asked->heroId);
 }

@@ -30,10 +30,10 @@ class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
     void GetCards();
     void AddToTeam();
     void OnTrialBtnClick();
-    // Runs when a hero has reached a new level or joined the team. Closes the window, unless it shows another hero by
-    // now.
+    // Runs when a hero has reached a new level or joined the team. Closes the window, unless the player has opened it
+    // again since they asked for that.
     void Done(int heroId);
-    void TeamRefused(const GC_Hero_AddTeam_Rspd& reply);
+    void AddTeamRspd(const GC_Hero_AddTeam_Rspd& reply);
 
     // The pages with the skill and the description (hero_info_pages.cpp).
     const SkillConfig* Skill() const;

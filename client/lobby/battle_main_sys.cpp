@@ -208,11 +208,16 @@ void BattleMainSys::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
     RefreshUser();
 }
 
+static void closeSettingsAfter(const std::string& sentText) {
+    if (SettingView* settings = uiWindowManager::inst().Showing<SettingView>()) settings->CloseAfter(sentText);
+}
+
 void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserChangeNameRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshUser();
-    uiWindowManager::inst().HideWindow<SettingView>();
+    const auto asked = NetManager::inst().AnsweredRequest<CG_User_ChangeName_Rqst>();
+    if (asked) closeSettingsAfter(asked->nickName);
 }
 
 void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
@@ -227,7 +232,8 @@ void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
     PATCHABLE(BattleMainSys::CodeRewardRspd, reply);
     if (reply.errorCode == 0) {
         FloatTipsController::inst().ShowTips(codeAccepted);
-        uiWindowManager::inst().HideWindow<SettingView>();
+        const auto asked = NetManager::inst().AnsweredRequest<CG_ActiveCode_Reward_Rqst>();
+        if (asked) closeSettingsAfter(asked->activeCode);
         return;
     }
     switch (reply.error<EGiftCodeError>()) {

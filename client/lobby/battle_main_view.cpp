@@ -49,7 +49,6 @@ void BattleMainView::OnInit() {
     view.onSwipe.set({this, &BattleMainView::OnSwipeGesture});
     view.m_bulingbuling->setHook("endPlay", {this, &BattleMainView::SetLightNewPos});
     view.m_newRank->setHook("turned", {this, &BattleMainView::TellNewRank});
-    PrepareOffers();
     SetBtnClickEvent();
     FriendProxy::inst().FriendInviteRqst();
 }
@@ -66,6 +65,7 @@ void BattleMainView::OnShown() {
     RefreshPiggy(false);
     RefreshUserInfo();
     RefreshActivity();
+    PrepareOffers();  // must be after all offers are shown or hidden, so that they return to their positions
     RefreshMaze();
     RefreshFriendlyBattleState();
     MailRedPoint(MailProxy::inst().UnreadCount());

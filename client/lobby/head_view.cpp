@@ -28,7 +28,6 @@ void HeadView::OnInit() {
     view.m_closetipbg->onClick.set({this, &HeadView::Hide});
     view.m_okBtn->onClick.set({this, &HeadView::OnOkBtnClick});
     view.m_selectedCtrl->onChanged.set({this, &HeadView::RefreshView});
-    view.m_avatarLabel->setSelected(true);
 }
 
 void HeadView::OnShown() {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "client/core/game_event_type.h"
+#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_view.h"
 
 using Offers = BattleMainUI::UI_BattleMainUI::Offers;
@@ -16,6 +17,8 @@ void BattleMainView::PrepareOffers() {
                 view.m_piggy,        view.m_rareHeroFlash, view.m_legendHeroFlash, view.m_LimitedCharge,
                 view.m_RemainCharge, view.m_ExtraGemIcon,  view.m_monthcardIcon,   view.m_vipIcon,
                 view.m_rebateBtn};
+    for (const std::string& name : BattleMainProxy::inst().battleMainData.offerPlaces)
+        m_placedOffers.push_back(dynamic_cast<ui::Component*>(view.child(name)));
     for (ui::Controller* shown : std::initializer_list<ui::Controller*>{
              view.m_showWeekGift, view.m_isFreeChest, view.m_showChallengeItem, view.m_isFristRecharge,
              view.m_pigglyShow, view.m_showHeroFlashUpgrade, view.m_isLimitedRecharge, view.m_isRemainRecharge,
@@ -25,6 +28,7 @@ void BattleMainView::PrepareOffers() {
     view.m_offersBtn->onClick.set({this, &BattleMainView::ShowAllOffers});
     view.m_offersClose->onClick.set({this, &BattleMainView::CloseOffers});
     view.m_offersCover->onClick.set({this, &BattleMainView::CloseOffers});
+    PlaceOffers();
 }
 
 static bool hasBadge(const ui::Component& offer) {
@@ -39,6 +43,7 @@ static void setTopCentre(ui::Widget& offer, float middle, float top) {
 
 void BattleMainView::PlaceOffers() {
     PATCHABLE(BattleMainView::PlaceOffers);
+    if (m_offers.empty()) return;  // the page is opening
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
     std::vector<ui::Component*> visibleOffers;
     for (ui::Component* offer : m_offers) {
@@ -64,9 +69,13 @@ void BattleMainView::PlaceOffers() {
         if (std::ranges::count(visibleOffers, placed) == 0) placed = nullptr;
     for (ui::Component* offer : visibleOffers)
         if (std::ranges::count(m_placedOffers, offer) == 0) *std::ranges::find(m_placedOffers, nullptr) = offer;
-    for (size_t i = 0; i < m_placedOffers.size(); ++i)
-        if (m_placedOffers[i])
-            setTopCentre(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
+    std::vector<std::string>& names = BattleMainProxy::inst().battleMainData.offerPlaces;
+    names.assign(m_placedOffers.size(), "");
+    for (size_t i = 0; i < m_placedOffers.size(); ++i) {
+        if (!m_placedOffers[i]) continue;
+        names[i] = m_placedOffers[i]->name;
+        setTopCentre(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
+    }
 }
 
 // Places all offers in rows on the panel.

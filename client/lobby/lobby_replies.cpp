@@ -255,6 +255,7 @@ void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
 void BattleMainSys::RefreshRuneBoxView() {
     PATCHABLE(BattleMainSys::RefreshRuneBoxView);
     if (RuneBoxView* box = shownWindow<RuneBoxView>()) box->RefreshUI();
+    if (RuneBoxTipsView* question = shownWindow<RuneBoxTipsView>()) question->RefreshUI();
     if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshExpeditionRedPoint();
 }
 

@@ -158,11 +158,14 @@ void RuneBoxTipsView::OnInit() {
     mContentPane()->m_ActiveBtn->onClick.set({this, &RuneBoxTipsView::Pay});
 }
 
-void RuneBoxTipsView::OnShown() {
-    PATCHABLE(RuneBoxTipsView::OnShown);
+void RuneBoxTipsView::RefreshUI() {
+    PATCHABLE(RuneBoxTipsView::RefreshUI);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    if (!box) return Hide();
     const bool isWakingUp = BattleMainSys::inst().currType == E_RuneBoxTipsType::Active;
+    const bool isPossible =
+        box && (isWakingUp ? box->boxState == ERuneBoxState::Asleep
+                           : box->boxState == ERuneBoxState::Awake && box->levelUpCount < box->levelUpCountLimit);
+    if (!isPossible) return Hide();
     m_needs = isWakingUp ? activationCost(*box) : upgradeCost(*box);
     UI_RuneBoxTipsUI& view = *mContentPane();
     view.m_state.show(isWakingUp ? UI_RuneBoxTipsUI::State::wake : UI_RuneBoxTipsUI::State::upgrade);

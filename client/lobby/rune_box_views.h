@@ -34,10 +34,14 @@ class RuneBoxView : public UIWindowBase<BattleMainUI::UI_RuneBoxUI> {
 
 // Asks the player to pay runes to wake up or upgrade the box. Missing runes can be bought with gems.
 class RuneBoxTipsView : public UIWindowBase<BattleMainUI::UI_RuneBoxTipsUI> {
+  public:
+    // Shows the present price. Closes the window if the box can't be woken up or upgraded any more.
+    void RefreshUI();
+
   protected:
     void OnInit() override;
     void AddListeners() override { CloseOnEscape(); }
-    void OnShown() override;
+    void OnShown() override { RefreshUI(); }
 
   private:
     void Pay();

@@ -43,6 +43,7 @@ bool FeatureWindow::makeContent() {
     content->setPosition(0, 0, -500);
     content->makeFullScreen();
     content->center();
+    uiWindowManager::RestorePages(*this);
     luaWindow = OrvelManager::inst().GetGlobal(name);
     if (luaWindow) luaWindow.set("mContentPane", *content);
     callScriptHook("OnInit");
@@ -81,7 +82,7 @@ void FeatureWindow::onScreenChanged(bool onScreen) {
     Window::onScreenChanged(onScreen);
     engine::Canvas::inst().holdFrame();
     if (parent()) return;
-    uiWindowManager::inst().NoteChange(*this);
+    uiWindowManager::inst().NoteClosed(*this);
     callScriptHook("OnHide");
 }
 

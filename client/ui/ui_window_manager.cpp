@@ -8,6 +8,7 @@
 #include "client/ui/float_tips_view.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
+#include "engine/toolkit/controller.h"
 #include "engine/toolkit/root.h"
 
 using engine::Ref;
@@ -18,6 +19,17 @@ struct WindowClass {
     std::function<Window*()> create;
     bool isBeingCreated = false;
 };
+
+// Windows keep the selected pages of these controllers for their next opening, until the player logs out.
+static struct {
+    std::string window, controller;
+    int page = -1;  // -1: the first one of the layout
+} rememberedPages[] = {
+    {"HeadView", "selectedCtrl"},   // the tab: avatars or frames
+    {"LuckyWheelView", "skipCOn"},  // the check box that skips the spin
+    {"TaskView", "showTypeCtrl"},   // the tab
+};
+
 static std::map<std::string, WindowClass>& windowClasses() {
     static std::map<std::string, WindowClass> classes;
     return classes;
@@ -124,15 +136,23 @@ bool uiWindowManager::HasPlayerMovedOn() const {
     return HasPlayerMovedOn(NetManager::inst().RequestTime());
 }
 
+void uiWindowManager::RestorePages(const Window& window) {
+    for (const auto& one : rememberedPages)
+        if (window.name == one.window && one.page >= 0)
+            window.contentPane()->controller(one.controller)->setSelectedIndex(one.page);
+}
+
+void uiWindowManager::NoteClosed(const Window& window) {
+    for (auto& one : rememberedPages)
+        if (window.name == one.window) one.page = window.contentPane()->controller(one.controller)->selectedIndex();
+    std::erase_if(windowList, [&](const auto& entry) { return entry.second == &window && window.disposeWhenHidden; });
+}
+
 void uiWindowManager::NoteChange(const Window& window) {
-    // Forget a closed window before its OnHide() runs, because that may open a new one of the same class.
-    if (!window.isShowing()) {
-        std::erase_if(windowList,
-                      [&](const auto& entry) { return entry.second == &window && window.disposeWhenHidden; });
-        return;
-    }
     const bool isForWaiting = window.sortingOrder() >= static_cast<int>(Layer::Waiting);
-    const bool isPlayersChoice = !NetManager::inst().isHandlingReplies() && !isForWaiting && !window.isAutoPop;
+    const bool isNote = !window.touchable();  // opens and closes by itself, and takes no taps
+    const bool isPlayersChoice =
+        !NetManager::inst().isHandlingReplies() && !isForWaiting && !isNote && !window.isAutoPop;
     if (isPlayersChoice) m_changedAt = engine::Clock::sinceStart();
 }
 
@@ -168,6 +188,7 @@ void uiWindowManager::InstallPatches() {
 }
 
 void uiWindowManager::RemoveAllUI() {
+    for (auto& one : rememberedPages) one.page = -1;
     const std::map<std::string, Ref<Window>> allWindows = std::move(windowList);
     windowList.clear();
     for (const auto& [name, window] : allWindows)

@@ -41,8 +41,8 @@ enum class Layer : int {
         uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
 
 // Creates and shows windows by the names of their classes. There is at most one window of each class. Each opening
-// creates a new one, so it never shows what the player left in it the last time. What the game remembers between two
-// openings belongs into a model or a controller.
+// creates a new one, so it never shows what the player left in it the last time. The exceptions are listed in
+// `rememberedPages` (ui_window_manager.cpp).
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
@@ -71,8 +71,12 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // whose reply is being handled. Such a reply must not open another window.
     bool HasPlayerMovedOn(double since) const { return m_changedAt > since; }
     bool HasPlayerMovedOn() const;
-    // Windows call this when they open, begin to close, and have closed.
+    // Windows call this when they open or begin to close.
     void NoteChange(const ui::Window& window);
+    // Windows call this when they have closed, before OnHide(). OnHide() may then open a new window of the same class.
+    void NoteClosed(const ui::Window& window);
+    // Windows call this when their content has been created.
+    static void RestorePages(const ui::Window& window);
     // Returns whether the window is open, with no window above it that can be tapped.
     bool IsOnTop(const std::string& name);
     void HideAllWindow(bool dispose);

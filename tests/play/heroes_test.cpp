@@ -187,6 +187,29 @@ TEST_F(Heroes, LevelUpAlthoughTheLastLevelStillWaits) {
     EXPECT_EQ(game().text("HeroLevelUpView/Name"), heroProxy::inst().GetHeroById(second)->name);
 }
 
+TEST_F(Heroes, StayOpenWhenALateReplyConcernsTheirLastWindow) {
+    startGame({"hero 20006", "cards 20002"});
+    const std::string team = "HeroView/ui_box/0/topherolist/0", oonasCard = "HeroView/ui_box/0/herolist/4";
+    const struct {
+        int command;
+        std::string card, button;
+        std::function<bool()> isDone;
+    } actions[] = {{CG_Hero_LevelUp_Rqst::wCmd, team, "HeroInfoView/levelupBtn", [&] { return level(pip) == 2; }},
+                   {CG_Hero_AddTeam_Rqst::wCmd, oonasCard, "HeroInfoView/addBtn",
+                    [] { return heroProxy::inst().CheckInTeam(oona); }}};
+    for (const auto& [command, card, button, isDone] : actions) {
+        game().server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = command, .times = 1});
+        ASSERT_TRUE(game().tap(card));
+        game().run(0.3);
+        ASSERT_TRUE(game().tap(button) && game().tap("HeroInfoView/closetipbtn") && game().tap(card));
+        ASSERT_FALSE(isDone());
+        ASSERT_TRUE(happensSoon(isDone));
+        game().run(0.5);
+        EXPECT_TRUE(game().shows("HeroInfoView")) << button;
+        ASSERT_TRUE(game().tap("HeroInfoView/closetipbtn"));
+    }
+}
+
 TEST_F(Heroes, DoNotLevelUpWithoutCardsOrGold) {
     startGame({});
     runCommandsAndReload(

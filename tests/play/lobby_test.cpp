@@ -397,6 +397,22 @@ TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
         << "the new box must be closed";
 }
 
+TEST_F(PlayTest, TheRuneBoxAsksForNothingThatIsDone) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"runes 100"});
+    game.run(1);
+    ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn"));
+    game.run(1.1);
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_RuneBox_Active_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
+    ASSERT_TRUE(game.tap("RuneBoxTipsView/closeBtn") && game.tap("RuneBoxView/ActiveBtn"));
+    ASSERT_TRUE(game.shows("RuneBoxTipsView"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/openBtn"); }, 10));
+    EXPECT_FALSE(game.shows("RuneBoxTipsView"));
+}
+
 TEST_F(PlayTest, TheIdleLobbyAnnouncesANewRuneBox) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());

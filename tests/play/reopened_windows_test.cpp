@@ -31,7 +31,6 @@ void addProperties(ui::Widget& widget, const Moving& moving, const std::string& 
 
 // `moving`: what the playing animations of the parents change.
 void addLook(const ui::Component& parent, const std::string& path, Look& look, Moving moving = {}) {
-    for (const ui::Controller* one : parent.controllers()) look[path + ":" + one->name()] = one->selectedPage();
     if (const ui::ScrollPane* pane = parent.scrollPane())
         look[path + " scrolled"] = std::to_string(std::lround(pane->position().x + pane->position().y));
     for (int index = 0; const ui::Transition* one = parent.transitionAt(index); ++index)

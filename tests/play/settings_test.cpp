@@ -3,6 +3,8 @@
 #include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/game_config.h"
+#include "client/net/net_manager.h"
+#include "common/messages/account.h"
 #include "engine/device/device.h"
 #include "engine/files/files.h"
 #include "engine/sdk/simulated_accounts.h"
@@ -33,6 +35,27 @@ TEST_F(PlayTest, ANewNameIsFreeOnceAndThenCostsGems) {
     ASSERT_TRUE(game.type("SettingView/nameInput", "Finch"));
     EXPECT_FALSE(game.tap("SettingView/changeNameOkBtn"));
     EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
+}
+
+// The replies to a linked account, a gift code and the free name all arrive while the player types another name.
+TEST_F(PlayTest, LateRepliesLeaveTheTypedNameAndShowItsPrice) {
+    TestGame& game = start();
+    ASSERT_TRUE(openSettings(game));
+    game.runDebugCommands({"gem 500"});
+    NetManager::inst().SleepHttp(60);
+    ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
+    ASSERT_TRUE(game.tap("SettingView/codeRewardBtn") && game.type("SettingView/codeInput", "halfboard"));
+    ASSERT_TRUE(game.tap("SettingView/codeRewardOkBtn") && game.tap("SettingView/codeRewardCloseBtn"));
+    ASSERT_TRUE(game.tap("SettingView/changeNameBtn") && game.type("SettingView/nameInput", "Wren"));
+    ASSERT_TRUE(game.tap("SettingView/changeNameOkBtn") && game.tap("SettingView/changenameCloseBtn"));
+    ASSERT_TRUE(game.tap("SettingView/changeNameBtn") && game.type("SettingView/nameInput", "Finch"));
+    NetManager::inst().ResetQueueMsg();
+    ASSERT_TRUE(game.waitFor([] { return NetManager::inst().queueLength() == 0; }));
+    EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
+    EXPECT_TRUE(game.shows("SettingView/changeNameOkBtn"));
+    EXPECT_EQ(game.text("SettingView/nameInput"), "Finch");
+    EXPECT_THAT(game.text("SettingView/changeNameOkBtn/title"), HasSubstr("100"));
 }
 
 TEST_F(PlayTest, GiftCodesAreRefusedOrPaid) {
@@ -219,6 +242,26 @@ TEST_F(PlayTest, SwitchingToALinkedPlayerSurvivesARestart) {
     EXPECT_EQ(game.text("MainView/goldnum"), "105");
     ASSERT_TRUE(logOut(game) && game.enterGame());
     EXPECT_EQ(game.text("MainView/goldnum"), "100") << "the login must lead to the account's own player";
+}
+
+// The server refuses the first account. The second one belongs to another player, but the reply comes after the player
+// has turned to something else, so the window with that player must not open.
+TEST_F(PlayTest, ThePlayerIsToldWhyAnAccountIsNotLinked) {
+    TestGame& game = start();
+    const TestClient owner(game.server(), engine::SimulatedAccounts::logInByPhone(phoneNumber).login);
+    const auto isTold = [&] { return game.waitFor([&] { return game.shows("FloatTipsView/tip"); }, 10); };
+    const int link = CG_User_Binding_Rqst::wCmd;
+    game.server().injectFaults({.refuseShare = 1, .command = link, .times = 1});
+    ASSERT_TRUE(linkChatAccount(game));
+    EXPECT_TRUE(isTold());
+
+    game.run(5);
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = link, .times = 1});
+    ASSERT_TRUE(linkPhone(game));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
+    ASSERT_TRUE(game.tap("SettingView/closeBtn"));
+    EXPECT_TRUE(isTold());
+    EXPECT_FALSE(game.shows("BindeTipsView"));
 }
 
 // Linking the chat account gets no reply, so the player links a phone number instead.

@@ -8,6 +8,7 @@
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "client/tasks/achieve_data_porx.h"
@@ -15,6 +16,7 @@
 #include "client/tasks/task_data_prox.h"
 #include "client/tasks/task_sys.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/messages/payment.h"
 #include "common/messages/player.h"
 #include "common/messages/rewards.h"
 #include "engine/toolkit/graph.h"
@@ -189,6 +191,33 @@ TEST_F(Tasks, ReplacingASecondOneCostsGems) {
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     EXPECT_TRUE(happensSoon([&] { return game().shows("ShopView"); }));
+}
+
+TEST_F(Tasks, OfferTheNextAdvertWhileTheLastOneIsConfirmed) {
+    startGame();
+    openPage();
+    ASSERT_TRUE(game().tap(task(0, "refreshbtn")));  // the first new task is free
+    ASSERT_TRUE(happensSoon([&] { return game().shows(task(0, "adRefreshbtn")); }));
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 0.5, .command = CG_Ad_End_Rqst::wCmd, .times = 1});
+    ASSERT_TRUE(game().tap(task(0, "adRefreshbtn")) && game().tap("AdBoxView/double_cancelBtn"));
+    const auto isConfirmed = [] { return !NetManager::inst().isQueued(CG_Ad_End_Rqst::wCmd); };
+    ASSERT_TRUE(happensSoon([&] { return !isConfirmed(); }));
+    game().run(0.1);
+    ASSERT_TRUE(game().tap("AdBoxView/closeBtn") && game().tap(task(1, "adRefreshbtn")));
+    ASSERT_FALSE(isConfirmed());
+    ASSERT_TRUE(happensSoon(isConfirmed));
+    EXPECT_TRUE(game().shows("AdBoxView"));
+}
+
+TEST_F(Tasks, KeepTheirTabWhileThePlayerVisitsAnotherPage) {
+    startGame();
+    openPage();
+    ASSERT_TRUE(game().tap("TaskView/activityLabel"));
+    for (const char* tab : {"MainView/botomlist/1", "MainView/botomlist/4"}) {
+        ASSERT_TRUE(game().tap(tab));
+        game().run(1);
+    }
+    EXPECT_TRUE(game().shows("TaskView/activityTaskList"));
 }
 
 TEST_F(Tasks, NewOnesAppearOnTheOpenPage) {

@@ -16,6 +16,8 @@
 #include "client/shop/shop_sys.h"
 #include "client/shop/shop_tabs.h"
 #include "client/shop/shop_view.h"
+#include "client/tasks/task_data_prox.h"
+#include "client/tasks/task_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/rewards.h"
@@ -186,6 +188,17 @@ TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
     game().run(0.5);
     EXPECT_FALSE(game().shows("LuckyWheelView"));
     EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView")) << "the wheel must close and lead to the gems";
+}
+
+TEST_F(Wheel, OpensAlthoughTheProgressOfATaskAppearsMeanwhile) {
+    startGame({});
+    game().server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Activity_LotteryData_Rqst::wCmd, .times = 1});
+    ActivityProxy::inst().GetLotteryData(copper);
+    TaskSys::inst().TaskItemStatusChange(TaskDataProx::inst().GetTaskData().taskList.at(0).taskId, 1, 0);
+    ASSERT_TRUE(happensSoon([&] { return game().shows("TaskStatusChangeView"); }));
+    ASSERT_FALSE(game().shows("LuckyWheelView"));
+    EXPECT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView"); }));
 }
 
 TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
