@@ -40,9 +40,10 @@ void PvpDataProxy::MatchCancelRqst() {
     PATCHABLE(PvpDataProxy::MatchCancelRqst);
     m_register.stop();
     // If its reply is still missing, it would otherwise replace the player's next search.
-    NetManager::inst().Withdraw(CG_Match_Register_Rqst::wCmd);
-    if (!matchKey || matchKey->empty()) return Logger::info("取消匹配matchKey为空");
-    CG_Match_Cancel_Rqst{.matchKey = *matchKey}.Send(0);
+    const bool mayHaveBegun = NetManager::inst().Withdraw(CG_Match_Register_Rqst::wCmd);
+    const std::string key = matchKey.value_or("");
+    if (key.empty() && !mayHaveBegun) return Logger::info("取消匹配matchKey为空");
+    CG_Match_Cancel_Rqst{.matchKey = key}.Send(0);
 }
 
 void PvpDataProxy::StopSearch() {

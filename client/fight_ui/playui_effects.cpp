@@ -228,10 +228,12 @@ void playui::PlaceCutIn(const piecesprite& caster) {
 
 static void showBubble(engine::Node* owner, ui::Controller* shown) {
     shown->setSelectedIndex(1);
-    engine::startRoutine(owner, [](engine::Ref<ui::Controller> bubble) -> engine::Routine {
+    engine::stopRoutines(owner, shown->name());  // the last bubble's time must not end this one
+    const auto hideLater = [](engine::Ref<ui::Controller> bubble) -> engine::Routine {
         co_await engine::Seconds(2);
         if (bubble) bubble->setSelectedIndex(0);
-    }(shown));
+    };
+    engine::startRoutine(owner, hideLater(shown), shown->name());
 }
 
 void playui::ShowEmo(bool isSelf, int id) {

@@ -13,7 +13,9 @@
 #include "client/core/time_utils.h"
 #include "client/guild/guild_donation_view.h"
 #include "client/guild/guild_gold_view.h"
+#include "client/guild/guild_member_info_view.h"
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_review_view.h"
 #include "client/guild/guild_shop_view.h"
 #include "client/guild/guild_sys.h"
 #include "client/lobby/main_view.h"
@@ -54,6 +56,8 @@ void GuildProxy::CatchUpEconomy() {
     PATCHABLE(GuildProxy::CatchUpEconomy);
     uiWindowManager& windows = uiWindowManager::inst();
     if (!mData.guildId.empty()) GetGuildRqst();
+    if (windows.IsAlreadyShowed<GuildMemberInfoView>()) GuildMemberInfo(m_wantedMember);
+    if (windows.IsAlreadyShowed<GuildReviewView>()) ApplyListRqst();
     if (windows.IsAlreadyShowed<GuildDonationView>()) LookForCardRequests();
     if (windows.IsAlreadyShowed<GuildShopView>()) GetGuildShopListRqst();
     if (windows.IsAlreadyShowed<GuildGoldView>()) BaseEvent();

@@ -222,7 +222,9 @@ void GuildHallView::SendChat() {
     ui::InputField* field = mContentPane()->m_chat_input;
     GuildWindowHelpers::MaskWords(field);
     NetManager& net = NetManager::inst();
-    if (field->text().empty() || !isShowing() || net.MustWaitFor(CG_Guild_Chat_Rqst::wCmd)) return;
+    if (field->text().empty() || !isShowing()) return;
+    // A tap on the button first takes the focus from the field, so the same text comes twice. ChatRqst() ignores that.
+    if (field->text() != m_said && net.MustWaitFor(CG_Guild_Chat_Rqst::wCmd)) return;
     GuildProxy::inst().ChatRqst(field->text());
     if (net.isQueued(CG_Guild_Chat_Rqst::wCmd)) m_said = field->text();
 }

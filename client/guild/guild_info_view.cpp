@@ -163,6 +163,7 @@ void GuildInfoView::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
 void GuildInfoView::GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply) {
     PATCHABLE(GuildInfoView::GuildInfoRspd, reply);
     if (reply.errorCode == 0) return SetGuildInfo();
+    if (!GuildProxy::inst().IsGuildKnown()) return;  // the player has opened another guild since
     FloatTipsController::inst().ShowRefusal(reply.message);
     Hide();
 }

@@ -22,6 +22,8 @@ void GuildProxy::OnEnter() {
     m_listening.to(this, &GuildProxy::EnterDataRspd);
     m_listening.to(this, &GuildProxy::LeaveDataRspd);
     m_listening.to(this, &GuildProxy::DisbandDataRspd);
+    m_listening.to(this, &GuildProxy::SettingDataRspd);
+    m_listening.to(this, &GuildProxy::ChangeJobDataRspd);
     m_listening.to(this, &GuildProxy::EventListDataRspd);
     m_listening.to(this, &GuildProxy::ChatDataRspd);
     m_listening.to(this, &GuildProxy::GuildInfoRspd);
@@ -62,6 +64,7 @@ void GuildProxy::Forget() {
     m_GuildTeamHeroList = {};
     m_teamMap.cancel();
     m_teamPrizes.cancel();
+    m_teamRanks.cancel();
     m_teamMapAge = 0;
     m_tellsOfTeamFight = false;
     SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, 0);
@@ -106,6 +109,11 @@ void GuildProxy::GuildInfoRqst(int id) {
     PATCHABLE(GuildProxy::GuildInfoRqst, id);
     m_wantedGuild = id;
     CG_Guild_DetailData_Rqst{.guildId = id}.Send(0);
+}
+
+bool GuildProxy::IsGuildKnown() const {
+    PATCHABLE(GuildProxy::IsGuildKnown);
+    return m_wantedGuild == 0;
 }
 
 void GuildProxy::GuildMemberInfo(const std::string& userId) {
@@ -244,6 +252,25 @@ void GuildProxy::LeaveDataRspd(const GC_Guild_Leave_Rspd& reply) {
 void GuildProxy::DisbandDataRspd(const GC_Guild_Disband_Rspd& reply) {
     PATCHABLE(GuildProxy::DisbandDataRspd, reply);
     if (reply.errorCode == 0) SetGuild({});
+}
+
+// Stores the new rules at once. Otherwise the player could open them again and save the old ones.
+void GuildProxy::SettingDataRspd(const GC_Guild_Setting_Rspd& reply) {
+    PATCHABLE(GuildProxy::SettingDataRspd, reply);
+    const auto saved = NetManager::inst().AnsweredRequest<CG_Guild_Setting_Rqst>();
+    if (reply.errorCode != 0 || !saved) return;
+    mData.guildBadge = saved->guildBadge;
+    mData.guildDesc = saved->guildDesc;
+    mData.enterSetting = saved->enterSetting;
+    mData.enterCup = saved->enterCup;
+}
+
+// The member's window shows this job when the player opens it again, for example for the next promotion.
+void GuildProxy::ChangeJobDataRspd(const GC_Guild_ChangeJob_Rspd& reply) {
+    PATCHABLE(GuildProxy::ChangeJobDataRspd, reply);
+    const auto change = NetManager::inst().AnsweredRequest<CG_Guild_ChangeJob_Rqst>();
+    if (reply.errorCode == 0 && change && change->userId == CurMemberInfo.userId)
+        CurMemberInfo.memberJob = change->memberJob;
 }
 
 void GuildProxy::EventListDataRspd(const GC_Guild_EventList_Rspd& reply) {

@@ -48,6 +48,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GetGuildRqst();
     void SearchRqst(const std::string& str, int nocheck);
     void GuildInfoRqst(int id);
+    bool IsGuildKnown() const;  // whether there is a reply about the guild that was looked up last
     void GuildMemberInfo(const std::string& userId);
     bool IsMemberKnown() const;  // whether CurMemberInfo is about the player who was looked up last
     void CreateRqst(const std::string& name, const std::string& desc, EGuildEnter joinType, int cups,
@@ -95,7 +96,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void GetGuild_TeamBattleJoinRqst();
     void GetGuild_TeamBattleRewardListRqst();  // loads the rewards, then opens their window
     void GetGuild_TeamBattleRewardClaimedRqst(int index);
-    void GetGuild_TeamBattleGuildRankRqst();
+    void GetGuild_TeamBattleGuildRankRqst();  // loads the rankings, then opens their window
     void GetGuild_TeamBattlePersonRankRqst();
     void GetGuild_TeamBattleHeroListRqst();
     bool HasTeamPrizes() const;  // whether there are rewards that the player can claim
@@ -109,6 +110,8 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void EnterDataRspd(const GC_Guild_Enter_Rspd& reply);
     void LeaveDataRspd(const GC_Guild_Leave_Rspd& reply);
     void DisbandDataRspd(const GC_Guild_Disband_Rspd& reply);
+    void SettingDataRspd(const GC_Guild_Setting_Rspd& reply);
+    void ChangeJobDataRspd(const GC_Guild_ChangeJob_Rspd& reply);
     void EventListDataRspd(const GC_Guild_EventList_Rspd& reply);
     void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
     void GuildInfoRspd(const GC_Guild_DetailData_Rspd& reply);
@@ -154,7 +157,7 @@ class GuildProxy : public TSingletonHotfix<GuildProxy>, public IModleProx {
     void LookForTeamPrizes();
     void LookFromHall(const GC_Guild_Data_Rspd& reply);
     void TellOfTeamFight(const GC_Guild_TeamBattleData_Rspd& before);
-    AwaitedWindow m_teamMap, m_teamPrizes;
+    AwaitedWindow m_teamMap, m_teamPrizes, m_teamRanks;
     int m_teamMapAge = 0;  // seconds since the last request for the battle's data
     bool m_tellsOfTeamFight = false;
 };

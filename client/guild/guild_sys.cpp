@@ -27,6 +27,7 @@
 #include "client/guild/user_sample_info_view.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/auto_pop_view_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -155,6 +156,7 @@ void GuildSys::OpenMemeberInfo(const std::string& userId, bool externalOpen) {
 
 void GuildSys::OpenSettingView() {
     PATCHABLE(GuildSys::OpenSettingView);
+    if (NetManager::inst().MustWaitFor(CG_Guild_Setting_Rqst::wCmd)) return;  // the window would show the old rules
     uiWindowManager::inst().ShowWindow<GuildSettingView>();
 }
 
@@ -327,10 +329,11 @@ void GuildSys::SettingDataRspd(const GC_Guild_Setting_Rspd& reply) {
 void GuildSys::RecruitDataRspd(const GC_Guild_SetRecruit_Rspd& reply) {
     PATCHABLE(GuildSys::RecruitDataRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    if (!uiWindowManager::inst().IsAlreadyShowed<GuildReviewView>()) return;
-    uiWindowManager::inst().HideWindow<GuildReviewView>();
+    uiWindowManager& windows = uiWindowManager::inst();
+    if (!windows.IsAlreadyShowed<GuildReviewView>() || windows.HasPlayerMovedOn()) return;
+    windows.HideWindow<GuildReviewView>();
     ShowGuildList();
-    if (GuildView* list = uiWindowManager::inst().Showing<GuildView>()) list->SwitchViewType(1);
+    if (GuildView* list = windows.Showing<GuildView>()) list->SwitchViewType(1);
 }
 
 void GuildSys::AuditRspd(const GC_Guild_Audit_Rspd& reply) {

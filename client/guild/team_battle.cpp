@@ -93,6 +93,7 @@ void GuildProxy::GetGuild_TeamBattleRewardClaimedRqst(int index) {
 
 void GuildProxy::GetGuild_TeamBattleGuildRankRqst() {
     PATCHABLE(GuildProxy::GetGuild_TeamBattleGuildRankRqst);
+    m_teamRanks.await();
     CG_Guild_TeamBattleGuildRank_Rqst().Send(0);
 }
 
@@ -180,10 +181,11 @@ void GuildProxy::GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleR
 
 void GuildProxy::GuildTeamBattleGuildRankDataRspd(const GC_Guild_TeamBattleGuildRank_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleGuildRankDataRspd, reply);
+    const bool opensWindow = m_teamRanks.mayOpen();
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     m_GuildTeamRankData = reply;
     GetGuild_TeamBattlePersonRankRqst();
-    if (!uiWindowManager::inst().HasPlayerMovedOn()) GuildSys::inst().OpenTeamRankingView();
+    if (opensWindow) GuildSys::inst().OpenTeamRankingView();
 }
 
 void GuildProxy::GuildTeamBattlePersonRankDataRspd(const GC_Guild_TeamBattlePersonRank_Rspd& reply) {

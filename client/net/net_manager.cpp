@@ -102,9 +102,15 @@ bool NetManager::ReadRequest(const Entry& queued, HttpMsgRqstBase& request) {
     return Codec::DecodeRequest(JsonData::parse(queued.content, fault), request);
 }
 
-void NetManager::Withdraw(int command) {
-    std::erase_if(sendMsgQueue, [command](const Head& queued) { return queued->command == command; });
+bool NetManager::Withdraw(int command) {
+    bool wasPosted = false;
+    std::erase_if(sendMsgQueue, [&](const Head& queued) {
+        if (queued->command != command) return false;
+        wasPosted |= queued->state != WAITSEND;
+        return true;
+    });
     m_lastRequests.erase(command);
+    return wasPosted;
 }
 
 void NetManager::CreateRequest(const HttpMsgRqstBase& request) {

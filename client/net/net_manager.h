@@ -84,8 +84,9 @@ class NetManager : public Singleton<NetManager> {
     void RemoveHeader(const std::string& key) { headerList.erase(key); }
     // Handles the body of a reply, which has one message or several.
     void ParseMsg(std::string_view body);
-    // Removes a request that the player no longer wants. Another one of this command may be queued immediately.
-    void Withdraw(int command);
+    // Removes a request that the player no longer wants. Another one of this command may be queued immediately. Returns
+    // whether the request was already posted, so that the server may have carried it out.
+    bool Withdraw(int command);
     // Like the function above, but removes only the requests for which the condition returns true.
     template <class Request>
     void Withdraw(const std::function<bool(const Request&)>& isUnwanted) {

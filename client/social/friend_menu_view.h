@@ -25,6 +25,9 @@ class FriendMenuView : public UIWindowBase<FriendUI::UI_FriendMenuView> {
 
 // A short notice that a friend has invited the player to a battle.
 class FriendNoticeBarView : public UIWindowBase<FriendUI::UI_FriendNoticeBarView> {
+  public:
+    FriendNoticeBarView() { isAutoPop = true; }
+
   protected:
     void OnShown() override;
 

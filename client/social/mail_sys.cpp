@@ -130,6 +130,9 @@ void MailSys::UserFeedbackRspd(const GC_User_Feedback_Rspd& reply) {
     PATCHABLE(MailSys::UserFeedbackRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(notSent);
     FloatTipsController::inst().ShowTips(thanks);
-    if (FeedbackView* view = uiWindowManager::inst().Showing<FeedbackView>()) view->ClearFeedbackTxt();
+    const auto sent = NetManager::inst().AnsweredRequest<CG_User_Feedback_Rqst>();
+    FeedbackView* view = uiWindowManager::inst().Showing<FeedbackView>();
+    // Otherwise, the player has written another text since.
+    if (view && sent && view->mContentPane()->m_inputContent->text() == sent->feedback) view->ClearFeedbackTxt();
     CheckMailRedPoint();
 }

@@ -7,6 +7,7 @@
 // early when another window opens.
 class TaskStatusChangeView : public UIWindowBase<TaskUI::UI_TaskStatusChangeUI> {
   public:
+    TaskStatusChangeView() { isAutoPop = true; }
     // Returns whether the lobby is in front and its menu is closed. Otherwise, the notice would cover something.
     static bool HasRoom();
     void SetBaseValueData(int taskID, int newValue, int oldValue);

@@ -69,13 +69,14 @@ void FeatureWindow::DoShowAnimation() {
 }
 
 void FeatureWindow::DoHideAnimation() {
-    uiWindowManager::inst().NoteChange(*this);
+    // A page of the lobby is hidden only after the next one has slid in. That one was noted when the player chose it.
+    if (sortingOrder() != static_cast<int>(Layer::Page)) uiWindowManager::inst().NoteChange(*this);
     callScriptHook("RemoveListeners");
     m_listening.stop();
     if (m_WindowClose)
         m_WindowClose->play({this, &FeatureWindow::HideImmediately});
     else
-        HideImmediately();
+        uiWindowManager::inst().CloseNow(*this);
 }
 
 void FeatureWindow::onScreenChanged(bool onScreen) {

@@ -105,7 +105,8 @@ void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
     // The game opens and closes the upper layers by itself, for example while it searches for a rival.
     const auto known = windowClasses().find(name);
     const bool isPlayersChoice = known != windowClasses().end() && known->second.layer < Layer::Matching;
-    if (!isPlayersChoice || m_openedAt[name] <= NetManager::inst().RequestTime()) CloseOutdated(name, dispose);
+    const bool isNewer = m_openedAt[name] > NetManager::inst().RequestTime();
+    if (!isPlayersChoice || !isNewer || m_isClosingWindow) CloseOutdated(name, dispose);
 }
 
 void uiWindowManager::CloseOutdated(const std::string& name, bool dispose) {
@@ -142,6 +143,12 @@ void uiWindowManager::RestorePages(const Window& window) {
             window.contentPane()->controller(one.controller)->setSelectedIndex(one.page);
 }
 
+void uiWindowManager::CloseNow(Window& window) {
+    const bool isInner = std::exchange(m_isClosingWindow, true);
+    window.HideImmediately();
+    m_isClosingWindow = isInner;
+}
+
 void uiWindowManager::NoteClosed(const Window& window) {
     for (auto& one : rememberedPages)
         if (window.name == one.window) one.page = window.contentPane()->controller(one.controller)->selectedIndex();
@@ -150,9 +157,7 @@ void uiWindowManager::NoteClosed(const Window& window) {
 
 void uiWindowManager::NoteChange(const Window& window) {
     const bool isForWaiting = window.sortingOrder() >= static_cast<int>(Layer::Waiting);
-    const bool isNote = !window.touchable();  // opens and closes by itself, and takes no taps
-    const bool isPlayersChoice =
-        !NetManager::inst().isHandlingReplies() && !isForWaiting && !isNote && !window.isAutoPop;
+    const bool isPlayersChoice = !NetManager::inst().isHandlingReplies() && !isForWaiting && !window.isAutoPop;
     if (isPlayersChoice) m_changedAt = engine::Clock::sinceStart();
 }
 

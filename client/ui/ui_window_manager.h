@@ -71,6 +71,9 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // whose reply is being handled. Such a reply must not open another window.
     bool HasPlayerMovedOn(double since) const { return m_changedAt > since; }
     bool HasPlayerMovedOn() const;
+    // Removes a window from the screen. Its OnHide() can close the windows that belong to it by HideWindow(), whenever
+    // they were opened.
+    void CloseNow(ui::Window& window);
     // Windows call this when they open or begin to close.
     void NoteChange(const ui::Window& window);
     // Windows call this when they have closed, before OnHide(). OnHide() may then open a new window of the same class.
@@ -125,5 +128,6 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     ui::Window* prepare(const std::string& name);
     std::map<std::string, engine::Ref<ui::Window>> windowList;
     std::map<std::string, double> m_openedAt;  // when ShowWindow() was last called for a window
+    bool m_isClosingWindow = false;            // CloseNow() is running
     double m_changedAt = 0;                    // when the player last opened or closed a window
 };

@@ -22,6 +22,7 @@
 #include "common/round/round_events.h"
 #include "engine/base/clock.h"
 #include "engine/scene/node.h"
+#include "server/match/room.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/other_clients.h"
 #include "tests/play/play_test.h"
@@ -255,6 +256,28 @@ TEST_F(PlayTest, ACancelledSearchDoesNotReplaceTheNextOne) {
     BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::Training);
     ASSERT_TRUE(game.waitFor([] { return GamePlayController::isInBattle; }, 60));
     EXPECT_EQ(fight().m_matchType, EMatchType::Training);
+}
+
+// Debug command "searches": counts the searches that the server knows.
+int searchesOnServer = -1;
+void runSearchesCommand(server::Context& context, const std::string& name, int, bool& isHandled) {
+    if (name != "searches") return;
+    isHandled = true;
+    searchesOnServer = static_cast<int>(server::allRooms(context).searches.size());
+}
+const server::DebugCommand searchesCommand{&runSearchesCommand};
+
+// Otherwise, the heroes of a cancelled trial couldn't go on an expedition for some minutes.
+TEST_F(PlayTest, ASearchCancelledBeforeItsReplyEndsOnTheServer) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.server().injectFaults(
+        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Match_Register_Rqst::wCmd, .times = 1});
+    BattleMainSys::inst().ShowBattleMatchingView();
+    ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(CG_Match_Register_Rqst::wCmd) == 1; }, 5));
+    ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
+    game.runDebugCommands({"searches"});
+    EXPECT_EQ(searchesOnServer, 0);
 }
 
 TEST_F(PlayTest, AFightThatEndsAfterALogOutShowsItsResultAtTheNextLogin) {

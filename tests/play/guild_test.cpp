@@ -221,7 +221,7 @@ TEST_F(PlayTest, NoGuildWindowOpensAfterThePlayerHasLeftThePage) {
     GuildProxy::inst().GuildMemberInfo(AccountProx::inst().getUId());
     GuildSys::inst().SetShowSample(0, true);
     game.run(0.1);
-    uiWindowManager::inst().HideWindow("GuildHallView");
+    MainView::Open(E_MainViewRelevanceView::HERO);
     game.run(3);
     EXPECT_FALSE(game.shows("GuildDonationView"));
     EXPECT_FALSE(game.shows("UserSampleInfoView"));
@@ -343,6 +343,19 @@ TEST_F(FormerMember, SeesNoGuildWindows) {
     }
 }
 
+TEST_F(FormerMember, SeesNoItemThatWasTappedWhileTheNewsCame) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    ASSERT_NO_FATAL_FAILURE(openByTaps({"GuildHallView/guildShopBtn"}));
+    ASSERT_NO_FATAL_FAILURE(removePlayer());
+    ASSERT_TRUE(game().waitFor([] { return NetManager::inst().isQueued(CG_Guild_Data_Rqst::wCmd); }, 15));
+    NetManager::inst().SleepHttp(1);
+    game().run(0.1);
+    ASSERT_TRUE(game().tap("GuildShopView/shopItemContent/list/0"));
+    ASSERT_TRUE(game().shows("BuyItemSureView"));
+    ASSERT_TRUE(waitForGuildList());
+    EXPECT_TRUE(isMainViewOnTop());
+}
+
 TEST_F(FormerMember, SeesNoWindowsOfALostJob) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     const struct {
@@ -445,6 +458,176 @@ TEST_F(PlayTest, RemovingAMemberDoesNotCloseTheWindowOfTheNext) {
     open(members.at(2));
     ASSERT_TRUE(game.waitFor([] { return GuildProxy::inst().mData.memberList.size() == 4; }, 10));
     EXPECT_TRUE(game.shows("GuildMemberInfoView"));
+}
+
+// ---- A leader who opens windows again while a reply is late
+
+class HastyLeader : public PlayTest {
+  protected:
+    void startGame() {
+        m_game = &start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+        ASSERT_TRUE(openGuildTab(game()));
+        game().runDebugCommands({"band 4"});
+        ASSERT_TRUE(game().waitFor([&] { return game().shows("GuildHallView") && members().size() == 5; }, 30));
+        game().run(1.5);
+        closeExplanations(game());
+        game().run(1);
+        while (game().closePopup()) game().run(0.5);
+    }
+    TestGame& game() { return *m_game; }
+    static const std::vector<GuildMember>& members() { return GuildProxy::inst().mData.memberList; }
+    void open(std::initializer_list<const char*> buttons) {
+        for (const char* button : buttons) {
+            ASSERT_TRUE(game().tap(button));
+            game().run(0.5);
+        }
+    }
+    // Taps a button whose request isn't answered for two seconds.
+    void tapWhileLate(const char* button) {
+        NetManager::inst().SleepHttp(1);
+        ASSERT_TRUE(game().tap(button));
+    }
+    void waitForReplies() {
+        ASSERT_TRUE(game().waitFor([] { return NetManager::inst().queueLength() == 0; }, 10));
+        game().run(1);
+    }
+
+  private:
+    TestGame* m_game = nullptr;
+};
+
+TEST_F(HastyLeader, SendsAMessageWithoutBeingToldToWait) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    int tips = 0;
+    NetManager::inst().MustWaitHandler.add([&] { ++tips; });
+    ASSERT_TRUE(game().type("GuildHallView/chat_input", "Hello!"));
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildHallView/chatBtn"));
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    EXPECT_EQ(game().server().requestCount(CG_Guild_Chat_Rqst::wCmd), 1);
+    EXPECT_EQ(tips, 0);
+}
+
+TEST_F(HastyLeader, DoesNotSaveTheOldRulesAgain) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/info_btn", "GuildInfoView/settingBtn"}));
+    ASSERT_TRUE(game().type("GuildSettingView/desc_input", "Quiet people"));
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildSettingView/sureBtn"));
+    ASSERT_NO_FATAL_FAILURE(open({"GuildSettingView/close", "GuildInfoView/settingBtn"}));
+    EXPECT_FALSE(game().shows("GuildSettingView")) << "the new rules haven't been saved yet";
+    NetManager::inst().MessageHandler.add([](const HttpMsgRspdBase& reply) {
+        if (reply.GetCMD() == GC_Guild_Setting_Rspd::wCmd) GuildSys::inst().OpenSettingView();
+    });
+    ASSERT_TRUE(game().waitFor([&] { return game().shows("GuildSettingView"); }, 10));
+    EXPECT_EQ(game().text("GuildSettingView/desc_input"), "Quiet people");
+}
+
+TEST_F(HastyLeader, StaysOnThePageAfterOpeningTheApplicationsAgain) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/reviewBtn"}));
+    ASSERT_TRUE(game().type("GuildReviewView/recruitInput", "Come in"));
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildReviewView/okBtn"));
+    ASSERT_NO_FATAL_FAILURE(open({"GuildReviewView/close", "GuildHallView/reviewBtn"}));
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    EXPECT_TRUE(game().shows("GuildReviewView"));
+    EXPECT_TRUE(game().shows("GuildHallView"));
+}
+
+TEST_F(HastyLeader, KeepsAGuildOpenWhenTheLastOneDoesNotExist) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    NetManager::inst().SleepHttp(1);
+    GuildSys::inst().ShowGuildInfoViewByGuildId(99999, false);
+    game().run(0.5);
+    ASSERT_NO_FATAL_FAILURE(open({"GuildInfoView/close", "GuildHallView/info_btn"}));
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    EXPECT_EQ(game().text("GuildInfoView/guildname"), GuildProxy::inst().mData.guildName);
+}
+
+TEST_F(HastyLeader, SeesThePriceOfTheMinesNextLevel) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    game().runDebugCommands({"coin 5000", "runes 500"});
+    ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/guildGoldBtn", "GuildGoldView/goldlevel_btn"}));
+    const std::string firstPrice = game().text("GuildGoldLevelUpView/goldTxt");
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildGoldLevelUpView/ActiveBtn"));
+    ASSERT_NO_FATAL_FAILURE(open({"GuildGoldLevelUpView/closeBtn", "GuildGoldView/goldlevel_btn"}));
+    EXPECT_EQ(game().text("GuildGoldLevelUpView/goldTxt"), firstPrice);
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    EXPECT_NE(game().text("GuildGoldLevelUpView/goldTxt"), firstPrice);
+}
+
+TEST_F(HastyLeader, PromotesAMemberTwice) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const std::string id = members().at(1).userId;
+    const auto isNow = [&](EGuildJob job) {
+        return game().waitFor([=] { return std::ranges::find(members(), id, &GuildMember::userId)->memberJob == job; },
+                              10);
+    };
+    const auto openMember = [&] {
+        GuildSys::inst().OpenMemeberInfo(id, false);
+        GuildProxy::inst().GuildMemberInfo(id);
+    };
+    openMember();
+    game().run(1);
+    ASSERT_TRUE(game().tap("GuildMemberInfoView/ascensionBtn"));
+    ASSERT_TRUE(isNow(EGuildJob::Senior));
+    NetManager::inst().SleepHttp(1);
+    openMember();
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("GuildMemberInfoView/ascensionBtn"));
+    EXPECT_TRUE(isNow(EGuildJob::VicePresident));
+}
+
+// The server has done what the player wanted, but its replies can't be read.
+TEST_F(HastyLeader, SeesWhatHasChangedWhenRepliesWereDamaged) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    TestClient guest(game().server(), "guest");
+    GuildProxy::inst().SettingRqst("1001", "", EGuildEnter::Audit, 0);
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    const CG_Guild_Enter_Rqst application{.guildId = GuildProxy::inst().mData.guildId};
+    ASSERT_EQ(guest.ask<GC_Guild_Enter_Rspd>(application).errorCode, 0);
+    const auto tapWhileDamaged = [&](const char* button) {
+        game().server().injectFaults({.garbleShare = 1});
+        ASSERT_TRUE(game().tap(button));
+        ASSERT_TRUE(game().waitFor([&] { return game().shows("MsgBoxView"); }, 60));
+        game().server().injectFaults({});
+        ASSERT_TRUE(game().waitFor([&] { return !game().shows("MsgBoxView"); }, 30));
+        ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    };
+    ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/reviewBtn"}));
+    ASSERT_NO_FATAL_FAILURE(tapWhileDamaged("GuildReviewView/up_List/0/noBtn"));
+    EXPECT_FALSE(game().shows("GuildReviewView/up_List/0/noBtn"));
+    game().pressBack();
+    game().run(0.5);
+
+    const std::string id = members().at(1).userId;
+    GuildSys::inst().OpenMemeberInfo(id, false);
+    GuildProxy::inst().GuildMemberInfo(id);
+    game().run(1);
+    const std::string jobBefore = game().text("GuildMemberInfoView/guildjob");
+    ASSERT_NO_FATAL_FAILURE(tapWhileDamaged("GuildMemberInfoView/ascensionBtn"));
+    EXPECT_NE(game().text("GuildMemberInfoView/guildjob"), jobBefore);
+}
+
+TEST_F(HastyLeader, OpensTheCardRequestsWhileThePageSlidesIn) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    ASSERT_TRUE(game().tap("MainView/botomlist/2"));
+    game().run(2);
+    while (game().closePopup()) game().run(0.5);
+    ASSERT_TRUE(game().tap("MainView/botomlist/3"));
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildHallView/donatBtn"));
+    EXPECT_TRUE(game().waitFor([&] { return game().shows("GuildDonationView"); }, 5));
+}
+
+TEST_F(HastyLeader, SeesTheCardRequestsAlthoughANoticeHasDisappeared) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    TestClient other(game().server(), "a friend");
+    const CG_Friend_FightRequest_Rqst invitation{.userId = AccountProx::inst().getUId()};
+    ASSERT_EQ(other.ask<GC_Friend_FightRequest_Rspd>(invitation).errorCode, 0);
+    ASSERT_TRUE(game().waitFor([&] { return game().shows("FriendNoticeBarView"); }, 30));
+    game().run(1.2);
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildHallView/donatBtn"));
+    ASSERT_TRUE(game().waitFor([&] { return !game().shows("FriendNoticeBarView"); }, 1.5));
+    ASSERT_FALSE(game().shows("GuildDonationView"));
+    EXPECT_TRUE(game().waitFor([&] { return game().shows("GuildDonationView"); }, 5));
 }
 
 TEST_F(PlayTest, ASearchForGuildsShowsTheFirstResults) {

@@ -10,6 +10,7 @@
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/expedition/expedition_proxy.h"
+#include "client/fight/pvp_data_proxy.h"
 #include "client/guild/guild_proxy.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/talent_proxy.h"
@@ -135,6 +136,9 @@ const std::vector<HastyActions> lobbyActions = {
     {.command = CG_Season_Unlock_Rqst::wCmd,
      .first = [] { lobbyData().SeasonUnlockRqst(lobbyData().battleMainData.mazeData.lockTire); },
      .accepted = 1},
+    {.command = CG_Fight_Protect_Rqst::wCmd,  // there is no lost fight
+     .first = [] { PvpDataProxy::inst().CupProtect(ECupRankProtectType::GemCupProtect); },
+     .accepted = 0},
     {.command = CG_WeekRank_Reward_Rqst::wCmd, .first = [] { lobbyData().WeekRankRewardRqst(); }, .accepted = 0},
     {.command = CG_Ad_Start_Rqst::wCmd,
      .first = [] { GameAdManager::inst().playAdReward(EAdType::FreeChest, 0); },
@@ -516,8 +520,7 @@ const std::vector<HastyActions>* const allActions[] = {&lobbyActions, &heroActio
 constexpr int debugCommands[] = {CG_GM_Cmd_Rqst::wCmd, CG_Fight_GmCmd_Rqst::wCmd};
 // During a fight: see fight_faults_test.cpp.
 constexpr int fightCommands[] = {CG_Fight_RoundMove_Rqst::wCmd, CG_Fight_Chat_Rqst::wCmd,
-                                 CG_Fight_ChooseHero_Rqst::wCmd, CG_Fight_GiveUp_Rqst::wCmd,
-                                 CG_Fight_Protect_Rqst::wCmd};
+                                 CG_Fight_ChooseHero_Rqst::wCmd, CG_Fight_GiveUp_Rqst::wCmd};
 // A new choice replaces one that is still waiting.
 constexpr int replacedCommands[] = {CG_User_Binding_Rqst::wCmd, CG_Activity_SelectHero_Rqst::wCmd};
 // They end an invitation, whatever the server replies.

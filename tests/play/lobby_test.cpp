@@ -2,6 +2,7 @@
 #include <set>
 
 #include "client/account/account_prox.h"
+#include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/core/event_ctrl.h"
 #include "client/fight/pvp_data_proxy.h"
@@ -312,6 +313,25 @@ TEST_F(PlayTest, KeysDoNotFlyOnWhenThePlayerReturnsToTheLobby) {
     EXPECT_TRUE(findFlying<Key>().empty());
     for (const char* slot : {"n52", "n53", "n54"})
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 2));
+}
+
+// The player changes the tab and taps something whose reply is late. Meanwhile, the last page slides away, and notices
+// come and go.
+TEST_F(PlayTest, WhatMovesByItselfDoesNotStopAnAwaitedWindow) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"cup 90"});
+    game.closePopups();
+    NetManager::inst().SleepHttp(60);
+    MainView::Open(E_MainViewRelevanceView::HERO);
+    game.run(0.1);
+    ActivityProxy::inst().GetLotteryData(ELotteryType::CommonLevel);
+    game.run(0.1);
+    for (const char* notice : {"TaskStatusChangeView", "FriendNoticeBarView"})
+        uiWindowManager::inst().ShowWindow(notice);
+    game.run(1);
+    NetManager::inst().ResetQueueMsg();
+    EXPECT_TRUE(game.waitFor([&] { return game.shows("LuckyWheelView"); }, 5));
 }
 
 // The road of cups, the gold of a new rank, unlocked modes, the chests' keys and a new level must never overlap.

@@ -1,6 +1,7 @@
 // Mail: reading, collecting and deleting it, and feedback to the developers.
 #include "client/account/account_prox.h"
 #include "client/core/time_utils.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
@@ -184,6 +185,22 @@ TEST_F(Mail, SendsFeedbackToTheDevelopers) {
     EXPECT_EQ(game().text("FeedbackView/inputContent"), "And more geese!")
         << "the text must stay, as a minute hasn't passed since the last one";
     EXPECT_EQ(game().server().requestCount(CG_User_Feedback_Rqst::wCmd), 1);
+}
+
+TEST_F(Mail, KeepsTheNextFeedbackWhenTheLastOneWasLate) {
+    startGame();
+    MailSys::inst().ShowFeedbackView();
+    game().run(0.5);
+    ASSERT_TRUE(game().type("FeedbackView/inputContent", "More geese, please!"));
+    NetManager::inst().SleepHttp(1);
+    ASSERT_TRUE(game().tap("FeedbackView/sendBtn") && game().tap("FeedbackView/closeBtn"));
+    game().run(0.5);
+    MailSys::inst().ShowFeedbackView();
+    game().run(0.5);
+    ASSERT_TRUE(game().type("FeedbackView/inputContent", "And more ducks!"));
+    ASSERT_TRUE(happensSoon([] { return MailProxy::inst().lastFeedbackServerTime > 0; }));
+    game().run(0.1);
+    EXPECT_EQ(game().text("FeedbackView/inputContent"), "And more ducks!");
 }
 
 class MailWithReplyFaults : public Mail, public testing::WithParamInterface<ReplyFault> {};

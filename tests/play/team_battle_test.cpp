@@ -253,6 +253,39 @@ TEST_F(TeamBattles, CanBeWonByASingleActivePlayer) {
         << "the rewards of the guild must come by mail";
 }
 
+// The player opens the list of heroes again, to exchange one.
+TEST_F(TeamBattles, KeepTheChosenTeamUntilTheCampCloses) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(1));
+    const std::string power = game().text("GuildTeamBattleView/powerTXt");
+    ASSERT_NE(power, "0");
+    const auto powerInNewList = [&] {
+        game().tap("GuildTeamBattleView/hero1");
+        game().run(0.5);
+        return game().text("GuildTeamChooseHeroView/powerTXt");
+    };
+    EXPECT_EQ(powerInNewList(), power);
+    ASSERT_TRUE(game().tap("GuildTeamChooseHeroView/sureBtn"));
+    EXPECT_EQ(game().text("GuildTeamBattleView/powerTXt"), power);
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("GuildTeamBattleView/exitBtn"));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/2"));
+    game().run(0.5);
+    EXPECT_EQ(powerInNewList(), "0");
+}
+
+TEST_F(TeamBattles, ShowTheirRankingsAtTheSecondTap) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    NetManager::inst().SleepHttp(1);
+    for (const char* button : {"GuildTeamWorkView/rankBtn", "GuildTeamWorkView/info_btn", "GuildTeamTipView/closetipbg",
+                               "GuildTeamWorkView/rankBtn"}) {
+        ASSERT_TRUE(game().tap(button));
+        game().run(0.3);
+    }
+    EXPECT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView"); }));
+}
+
 TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     game().runDebugCommands({"camps 100"});
@@ -288,7 +321,12 @@ TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     game().pressBack();
     game().run(5);
     EXPECT_FALSE(game().shows("GuildTeamRewardView"));
+    // The player opens another window while the reply is late, and then taps the button again.
+    NetManager::inst().SleepHttp(60);
+    ASSERT_TRUE(game().tap("GuildTeamWorkView/rankBtn") && game().tap("GuildTeamWorkView/info_btn"));
+    game().pressBack();
     ASSERT_TRUE(game().tap("GuildTeamWorkView/rankBtn"));
+    NetManager::inst().ResetQueueMsg();
     ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView/rankList/0"); }));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamRankView/selfRakingBtn"));

@@ -213,8 +213,11 @@ TEST_F(BattleScreen, ShowsOnlyKnownChatAndOnlyIfSwitchedOn) {
     EXPECT_FALSE(view().m_showEnemyEmoCon.isOn());
     fight.m_ShowEmo = true;
     screen->ShowPhrase(false, 1000);
-    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.isOn());
-    runFor(2.3);
+    runFor(1.5);
+    screen->ShowPhrase(false, 1000);
+    runFor(1.5);
+    EXPECT_TRUE(view().m_showEnemyPhraseCtrl.isOn()) << "the first phrase must not end the second one";
+    runFor(0.8);
     EXPECT_FALSE(view().m_showEnemyPhraseCtrl.isOn());
 }
 
