@@ -53,7 +53,7 @@ struct RegisterHandler : HandlerEntry {
           }) {}
 };
 
-// Returns whether the data from which the player has chosen changed at `changedAt`, a Unix second, or later. Requests
+// Returns whether the request is based on data that the client received before `changedAt`, a Unix second. Requests
 // without `lastTs`, such as those of scripts, are never outdated.
 inline bool isOutdated(const HttpMsgRqstBase& request, int changedAt) {
     return request.lastTs != 0 && request.lastTs < changedAt;

@@ -37,7 +37,7 @@ class Hook {
             }
         });
     }
-    // Sends such a reply to any player. For the callbacks, this player is the requesting player.
+    // Sends a push to any player, and lets the callbacks fill it in. Meanwhile, `context.player` is this player.
     template <class Push>
     static void pushTo(Context& context, const std::string& playerId) {
         Push& push = context.pushTo<Push>(playerId);

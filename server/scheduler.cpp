@@ -78,7 +78,7 @@ void Scheduler::correctClock(Context& context) {
     int& weeks = correction.weeks;
     const auto secondsBehind = [&] { return reached - machine - int64_t{week} * weeks; };
     if (weeks == 0) correction.reachedBefore = static_cast<int>(reached);
-    // Without this, the server's clock would jump weeks ahead when a clock that was set back is right again.
+    // Drop the correction when the machine's clock is right again. Otherwise the server's clock would jump weeks ahead.
     const bool isRightAgain = weeks > 0 && machine >= correction.reachedBefore;
     if (isRightAgain) weeks = 0;
     if (secondsBehind() > (isRightAgain ? 0 : tolerance))

@@ -146,7 +146,7 @@ void AccountSys::loginRspd(const GC_User_Login_Rspd& reply) {
     HideLoginView();
     GameConfig::CurrencySign = reply.currencySymbol;
     m_userID = reply.userId;
-    uiWindowManager::inst().CloseOutdated("LoginServerView");
+    uiWindowManager::inst().ForceClose("LoginServerView");
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_PLAYER_LOGIN);
     if (!GameConfig::m_PolicyLogin) return;
     PolicyLoginView* consent = uiWindowManager::inst().ShowWindow<PolicyLoginView>();
@@ -364,11 +364,11 @@ void AccountSys::ShowProtocolView(int type) {
 
 void AccountSys::HideLoginView() {
     PATCHABLE(AccountSys::HideLoginView);
-    uiWindowManager::inst().CloseOutdated<LoginView>();
+    uiWindowManager::inst().ForceClose<LoginView>();
 }
 void AccountSys::HideRegisterView() {
     PATCHABLE(AccountSys::HideRegisterView);
-    uiWindowManager::inst().CloseOutdated<RegisterView>();
+    uiWindowManager::inst().ForceClose<RegisterView>();
 }
 void AccountSys::HideBindView() {
     PATCHABLE(AccountSys::HideBindView);

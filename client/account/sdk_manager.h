@@ -41,8 +41,8 @@ class SDKManager : public SingletonMono<SDKManager> {
                       const std::string& regTime);
     void QuellEventAchievement(E_QuellEventType type, int oldValue, int newValue, const std::string& extraParam);
     void AppsFlyerEvent(std::string_view name, const std::string& value);
-    // Schedules a notification that the device shows after `delayed` seconds, instead of the last one of this type. If
-    // `delayed` is 0, only puts that one off for a year.
+    // Schedules a notification in `delayed` seconds, which replaces the last one of this type. If `delayed` is 0, the
+    // last one is postponed by a year, because it can't be cancelled.
     void LoacalNotifier(EPush_Type type, int delayed);
     void InviteFriends(const std::string& url, const std::string& subject, const std::string& title);
     void WeChatInvite(const std::string& url, const std::string& title, const std::string& desc,

@@ -25,7 +25,7 @@ class ActivitySys : public TSingletonHotfix<ActivitySys>, public IGameSystem {
     bool CheckAutoShowExtraGemView();
     bool CheckAutoShowLimitedCharge();
     bool CheckAutoShowRemainCharge();
-    // Whether each window may still open automatically. It may not if it has been open since the login.
+    // Whether each window may still open automatically. False once the window has been opened, until the log-out.
     bool isFirstViewShow = true, isLimitShow = true, isExtraViewShow = true, isRemainShow = true;
     // Whether the player allows these windows to open automatically. Stored on the device.
     bool showFirstView = true, showExtraGemView = true;

@@ -40,9 +40,9 @@ static const std::optional<LotteryData>& wheelData() {
     return ActivityProxy::inst().data.lotteryData;
 }
 
-// Returns whether the prizes or the number of tickets may be about to change. The player should get the prizes that
-// they see, and not buy tickets twice, so they have to wait.
-static bool isReloading() {
+// If new prizes or tickets are on their way, asks the player to wait, and returns true. Otherwise the player could get
+// other prizes than those on the screen, or buy tickets twice.
+static bool mustWaitForWheel() {
     NetManager& net = NetManager::inst();
     return net.MustWaitFor(CG_Activity_LotteryData_Rqst::wCmd) ||
            net.MustWaitFor(CG_Activity_LotteryBuyItem_Rqst::wCmd);
@@ -193,7 +193,7 @@ void LuckyWheelView::CurrencyChanged() {
 
 void LuckyWheelView::GetOneLucky() {
     PATCHABLE(LuckyWheelView::GetOneLucky);
-    if (m_IsPlayAni || !wheelData() || isReloading()) return;
+    if (m_IsPlayAni || !wheelData() || mustWaitForWheel()) return;
     const bool canTurn = mContentPane()->m_freeCtrl.isOn() || wheelData()->lotteryItem > 0;
     if (!canTurn && wheelData()->lotteryItemBuyOpening > 0) return ShowBuyItemView();
     m_IsPlayAni = true;
@@ -202,7 +202,7 @@ void LuckyWheelView::GetOneLucky() {
 
 void LuckyWheelView::GetTenLucky() {
     PATCHABLE(LuckyWheelView::GetTenLucky);
-    if (m_IsPlayAni || !wheelData() || isReloading()) return;
+    if (m_IsPlayAni || !wheelData() || mustWaitForWheel()) return;
     const int missing = wheelData()->lotteryDrawCostItemCount - wheelData()->lotteryItem;
     if (missing > 0) return OfferTickets(missing);
     m_IsPlayAni = true;
@@ -345,7 +345,7 @@ void LuckyWheelView::Finish() {
 
 void LuckyWheelView::GemRefresh() {
     PATCHABLE(LuckyWheelView::GemRefresh);
-    if (m_IsPlayAni || !wheelData() || isReloading()) return;
+    if (m_IsPlayAni || !wheelData() || mustWaitForWheel()) return;
     if (gameDataPorx::inst()._data.gems < wheelData()->refreshCostGem) return SkipShopGems();
     m_IsPlayAni = true;
     Stop();

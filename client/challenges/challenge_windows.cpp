@@ -70,7 +70,7 @@ void ActivitySys::ShowChallengeInfoView(EChallengeType type, bool isfightover, b
     if (isfightover) this->isWin = isWin;
     // The window shows the current run, whatever `type` is.
     if (type != EChallengeType::None) uiWindowManager::inst().ShowWindow<ChallengeInfoView>();
-    uiWindowManager::inst().CloseOutdated<GiveUpView>();
+    uiWindowManager::inst().ForceClose<GiveUpView>();
 }
 
 void ActivitySys::ShowChallengeInfoView(EMatchType type, bool isfightover, bool isWin) {
@@ -80,7 +80,7 @@ void ActivitySys::ShowChallengeInfoView(EMatchType type, bool isfightover, bool 
     if (isfightover) this->isWin = isWin;
     ActivityProxy::inst().challengeActivityData.curMathchType = type;
     uiWindowManager::inst().ShowWindow<ChallengeCopyInfoView>();
-    uiWindowManager::inst().CloseOutdated<GiveUpView>();
+    uiWindowManager::inst().ForceClose<GiveUpView>();
 }
 
 void ActivitySys::ShowChallengeWinView() {

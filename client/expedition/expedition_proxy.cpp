@@ -88,15 +88,16 @@ void ExpeditionProxy::ExpeditionRefreshRqst() {
     request.Send(1);
 }
 
-// Returns whether the server may have another list by now. The player still sees the old one, with other indexes.
-static bool isListChanging() {
+// If the list of expeditions is about to change, asks the player to wait, and returns true. The indexes on the screen
+// may be wrong by then.
+static bool mustWaitForExpeditions() {
     NetManager& net = NetManager::inst();
     return net.MustWaitFor(CG_Expedition_Reward_Rqst::wCmd) || net.MustWaitFor(CG_Expedition_Refresh_Rqst::wCmd);
 }
 
 void ExpeditionProxy::ExpeditionRewardRqst(int index) {
     PATCHABLE(ExpeditionProxy::ExpeditionRewardRqst, index);
-    if (isListChanging()) return;
+    if (mustWaitForExpeditions()) return;
     CG_Expedition_Reward_Rqst{.taskIndex = index}.Send(0);
 }
 
@@ -104,7 +105,7 @@ void ExpeditionProxy::ExpeditionRewardRqst(int index) {
 // indexes.
 void ExpeditionProxy::ExpeditionDispatchRqst(const std::vector<ExpeditionDispatch>& dispatchList) {
     PATCHABLE(ExpeditionProxy::ExpeditionDispatchRqst, dispatchList);
-    if (isListChanging()) return;
+    if (mustWaitForExpeditions()) return;
     CG_Expedition_Dispatch_Rqst request;
     request.lastTs = m_listTime;
     request.dispatchList = dispatchList;

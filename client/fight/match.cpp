@@ -39,7 +39,7 @@ void PvpDataProxy::MatchResultRqst() {
 void PvpDataProxy::MatchCancelRqst() {
     PATCHABLE(PvpDataProxy::MatchCancelRqst);
     m_register.stop();
-    // If its reply is still missing, it would otherwise replace the player's next search.
+    // Withdraw a search whose reply is still missing. Otherwise this reply would replace the player's next search.
     const bool mayHaveBegun = NetManager::inst().Withdraw(CG_Match_Register_Rqst::wCmd);
     const std::string key = matchKey.value_or("");
     if (key.empty() && !mayHaveBegun) return Logger::info("取消匹配matchKey为空");
@@ -72,7 +72,7 @@ void PvpDataProxy::LookForAnother() {
 
 void PvpDataProxy::FriendlyBattleMatch(const std::string& key) {
     PATCHABLE(PvpDataProxy::FriendlyBattleMatch, key);
-    // If the player has started a search after accepting the invitation, it would cancel the fight with the friend.
+    // Withdraw a search that the player has started since they accepted the invitation. It would cancel the fight.
     NetManager::inst().Withdraw(CG_Match_Register_Rqst::wCmd);
     matchKey = key;
     m_register.start(CG_Match_Result_Rqst{.matchKey = key});

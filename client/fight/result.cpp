@@ -161,7 +161,7 @@ void PvpDataProxy::GiveUpFightRpsd(const GC_Fight_GiveUp_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GiveUpFightRpsd, reply);
     if (reply.errorCode != 0) return ReopenTurn();
     Logger::info("投降成功!");
-    uiWindowManager::inst().CloseOutdated<GiveUpView>();
+    uiWindowManager::inst().ForceClose<GiveUpView>();
     if (!RefreshData.roundEventList.empty()) return;  // the player's last line is still playing
     m_StartRefreshRqst = true;
     FightRefreshRqst();

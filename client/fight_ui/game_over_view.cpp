@@ -94,7 +94,7 @@ void GameOverView::AddListeners() {
 
 void GameOverView::OnShown() {
     PATCHABLE(GameOverView::OnShown);
-    uiWindowManager::inst().CloseOutdated<GiveUpView>();
+    uiWindowManager::inst().ForceClose<GiveUpView>();
     GamePlayController::isInBattle = false;
     BattleMainSys::inst().CloseGameOver(true, false);
     UI_gameoverContentCom& content = *mContentPane()->m_content;

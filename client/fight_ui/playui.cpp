@@ -479,7 +479,7 @@ void playui::ToGiveUp(int roundid) {
     uiWindowManager& windows = uiWindowManager::inst();
     const PvpDataProxy& fight = PvpDataProxy::inst();
     if (GuideSys::inst().isLearningToFight() || fight.m_matchType == EMatchType::Training)
-        return windows.CloseOutdated<GiveUpView>();
+        return windows.ForceClose<GiveUpView>();
     if (fight.isSelfCamp()) windows.ShowWindow<GiveUpView>();
     if (GiveUpView* menu = windows.Showing<GiveUpView>()) menu->SetBtnState();
 }

@@ -290,8 +290,8 @@ void playui::ResultAniEnd(bool isWin) {
     PATCHABLE(playui::ResultAniEnd, isWin);
     PvpDataProxy& fight = PvpDataProxy::inst();
     uiWindowManager& windows = uiWindowManager::inst();
-    windows.CloseOutdated<GiveUpView>();
-    windows.CloseOutdated<ExitBattleView>();
+    windows.ForceClose<GiveUpView>();
+    windows.ForceClose<ExitBattleView>();
     EnemyGiveUp(false);
     if (fight.m_matchType == EMatchType::Training) {
         fight.EndGameFightRqst();

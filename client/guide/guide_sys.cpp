@@ -179,7 +179,7 @@ void GuideSys::TakeBack(const GuideConfig& step) {
 void GuideSys::HideGuideView() {
     PATCHABLE(GuideSys::HideGuideView);
     delayTimeContinue.stop();
-    uiWindowManager::inst().CloseOutdated<GuideView>();
+    uiWindowManager::inst().ForceClose<GuideView>();
 }
 
 void GuideSys::SetNetGuideIndex(int index, int groupId) {

@@ -76,7 +76,8 @@ void GuideView::PlaceHole(Rect hole) {
     place(view.m_n4, 0, bottom, width, height - bottom);
 }
 
-// A tap anywhere continues. If touches reach the windows below, only the text takes taps.
+// Lets the player tap anywhere to continue. In steps that let touches through to the windows below, they must tap the
+// text instead.
 void GuideView::PlaceWithoutTarget() {
     PATCHABLE(GuideView::PlaceWithoutTarget);
     PlaceHole({0, 0, ui::Root::inst().width(), ui::Root::inst().height()});

@@ -321,8 +321,8 @@ void GuildProxy::ApplyListRspd(const GC_Guild_ApplyList_Rspd& reply) {
 
 void GuildProxy::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildMemberInfoRspd, reply);
-    // The reply doesn't say which player it is about. If the player has tapped another one since, those data are still
-    // to come.
+    // The reply doesn't contain the player's id, so take it from the request. Ignore the reply if the player has tapped
+    // another member since.
     const auto asked = NetManager::inst().AnsweredRequest<CG_User_DetailData_Rqst>();
     if (reply.errorCode != 0 || !asked || asked->userId != m_wantedMember) return;
     CurMemberInfo = {asked->userId,    reply.nickName, reply.head,      reply.headFrame,  reply.cup,

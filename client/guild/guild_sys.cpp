@@ -100,7 +100,8 @@ void GuildSys::ShowGuildList() {
 // Refreshes everything in the lobby that shows the player's guild.
 void GuildSys::GuildChanged() {
     PATCHABLE(GuildSys::GuildChanged);
-    // For members, the list of all guilds lacks the button to create one. Close it when they leave; the tab reopens it.
+    // The list of guilds has no button to create a guild while the player is a member. Close the list when they leave,
+    // so that the tab opens a new one with this button.
     if (m_looksOn && gameDataPorx::inst()._data.guildId.empty()) uiWindowManager::inst().HideWindow<GuildView>();
     gameDataPorx::inst().changed.raise();
     if (BattleMainView* lobby = uiWindowManager::inst().Showing<BattleMainView>()) lobby->RefreshUserInfo();
@@ -246,13 +247,13 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
         FloatTipsController::inst().ShowTips(removedFromGuild);
     if (hasLeft)
         uiWindowManager::inst()
-            .CloseOutdated<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView,
-                           GuildGoldLevelUpView, GuildGoldView, GuildTeamBattleView, GuildTeamFinalView,
-                           GuildTeamRankView, GuildTeamRewardView, GuildTeamTipView, GuildTeamWorkView>();
+            .ForceClose<GuildDonateRqstView, GuildDonateTipView, GuildDonationView, GuildShopView, GuildGoldLevelUpView,
+                        GuildGoldView, GuildTeamBattleView, GuildTeamFinalView, GuildTeamRankView, GuildTeamRewardView,
+                        GuildTeamTipView, GuildTeamWorkView>();
     // Close the windows that the player's job in the guild doesn't allow. The job may have changed.
     const EGuildJob job = GuildProxy::inst().OwnJob();
-    if (job < EGuildJob::VicePresident) uiWindowManager::inst().CloseOutdated<GuildSettingView>();
-    if (job < EGuildJob::Senior) uiWindowManager::inst().CloseOutdated<GuildReviewView>();
+    if (job < EGuildJob::VicePresident) uiWindowManager::inst().ForceClose<GuildSettingView>();
+    if (job < EGuildJob::Senior) uiWindowManager::inst().ForceClose<GuildReviewView>();
     GuildChanged();
 }
 
@@ -353,6 +354,6 @@ void GuildSys::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {
         m_sample.cancel();
         return FloatTipsController::inst().ShowRefusal(reply.message);
     }
-    // Otherwise, the player has tapped another member since.
+    // Open the card only if the player hasn't tapped another member or changed the windows since.
     if (GuildProxy::inst().IsMemberKnown() && m_sample.mayOpen()) PopUserSampleInfoView();
 }

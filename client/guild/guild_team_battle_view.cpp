@@ -36,7 +36,7 @@ static void startTeamFightSearch(int spot, const std::string& heroes) {
     PvpDataProxy::inst().MatchRegisterRqst(EMatchType::GuildTeamBattle, 0, spot, heroes);
 }
 
-// Returns the power of the hero who gets a bonus at a camp: that of two levels more, or of the highest level.
+// Returns the power of the hero who gets a bonus at a camp: their power with two more levels, or at the highest level.
 static int powerWithBonus(int heroId) {
     constexpr int bonusLevels = 2;
     const auto item = ItemProxy::inst().itemDatas.find(heroId);

@@ -115,7 +115,7 @@ void GuildProxy::GuildTeamBattleDataRspd(const GC_Guild_TeamBattleData_Rspd& rep
     const bool isWanted = m_teamMap.mayOpen() || windows.IsAlreadyShowed<GuildTeamWorkView>();
     if (reply.errorCode != 0) {
         // Close the battle's windows. They would show camps that the player can no longer attack.
-        windows.CloseOutdated<GuildTeamBattleView, GuildTeamFinalView, GuildTeamWorkView>();
+        windows.ForceClose<GuildTeamBattleView, GuildTeamFinalView, GuildTeamWorkView>();
         if (isWanted) FloatTipsController::inst().ShowRefusal(reply.message);
         return;
     }

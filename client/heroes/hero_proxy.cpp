@@ -86,22 +86,22 @@ void heroProxy::HeroListEvent() {
     CG_Hero_Data_Rqst().Send(0);
 }
 
-// Returns whether the next levels may be about to cost more than the player sees: without talents, or after another
-// level. `otherLevelUp`: the request that also levels up heroes.
-static bool arePricesChanging(int otherLevelUp) {
+// If level-ups may soon cost more than the player sees, asks them to wait, and returns true. Prices rise when talents
+// are reset, and with each level. `otherLevelUp`: the command of the other request that levels up heroes.
+static bool mustWaitForPrices(int otherLevelUp) {
     NetManager& net = NetManager::inst();
     return net.MustWaitFor(CG_Talent_Reset_Rqst::wCmd) || net.MustWaitFor(otherLevelUp);
 }
 
 void heroProxy::LevelUPEvent(int heroId, int type) {
     PATCHABLE(heroProxy::LevelUPEvent, heroId, type);
-    if (arePricesChanging(CG_Hero_LevelUpList_Rqst::wCmd)) return;
+    if (mustWaitForPrices(CG_Hero_LevelUpList_Rqst::wCmd)) return;
     CG_Hero_LevelUp_Rqst{.heroId = heroId, .useGem = type}.Send(0);
 }
 
 void heroProxy::LevelUpHeroListEvent(const std::vector<int>& heroLists, int usegem) {
     PATCHABLE(heroProxy::LevelUpHeroListEvent, heroLists, usegem);
-    if (arePricesChanging(CG_Hero_LevelUp_Rqst::wCmd)) return;
+    if (mustWaitForPrices(CG_Hero_LevelUp_Rqst::wCmd)) return;
     CG_Hero_LevelUpList_Rqst{.heroIdList = heroLists, .useGem = usegem}.Send(0);
 }
 

@@ -96,7 +96,7 @@ void BattleMainSys::CloseGameOver(bool isShowMainView, bool isShowHeroView) {
     PATCHABLE(BattleMainSys::CloseGameOver, isShowMainView, isShowHeroView);
     GamePlayController::isInBattle = m_IsInbattle = false;
     for (const char* windowName : {"GiveUpView", "ExitBattleView", "ChooseHeroView", "SkillInfoTipView"})
-        uiWindowManager::inst().CloseOutdated(windowName);
+        uiWindowManager::inst().ForceClose(windowName);
     if (m_CurBattlePrefab) {
         GamePlayController::inst().OnExit();
         for (const auto& column : GameBoardService::inst().slots)

@@ -150,7 +150,7 @@ void BattleMainProxy::FightChestKeyOpenRspd(const GC_Fight_ChestKey_Rspd& reply)
 
 void BattleMainProxy::OpenBattleChest(int index, bool usGem) {
     PATCHABLE(BattleMainProxy::OpenBattleChest, index, usGem);
-    // Without talents, the chest may cost more than the player sees.
+    // While a reset of the talents waits for its reply, the chest may cost more than the player sees.
     if (usGem && NetManager::inst().MustWaitFor(CG_Talent_Reset_Rqst::wCmd)) return;
     CG_Chest_Open_Rqst request{.chestIdx = index, .useGem = usGem ? 1 : 0};
     request.lastTs = m_chestTime;
@@ -338,7 +338,7 @@ void BattleMainProxy::UpdateTime() {
     PATCHABLE(BattleMainProxy::UpdateTime);
     if (battleMainData.battleChestInfo) {
         BattleChestInfo& info = *battleMainData.battleChestInfo;
-        // Chests now take longer again, and opening them at once costs more.
+        // Reload the chests when the hours of faster unlocking after a new rank end: times and prices rise.
         if (info.rankUpSpeedRemainTime > 0 && --info.rankUpSpeedRemainTime == 0)
             BattleMainSys::inst().GetBattleChestInfo(0);
         for (BattleChest& chest : info.battleChestList)

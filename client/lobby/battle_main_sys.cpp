@@ -177,7 +177,7 @@ void BattleMainSys::UnlockBattleChest(int index) {
 
 void BattleMainSys::UserChangeName(const std::string& newName) {
     PATCHABLE(BattleMainSys::UserChangeName, newName);
-    // Only the first new name is free. While it waits, the player doesn't see yet that another one costs gems.
+    // Only the first new name is free. Until its reply arrives, the window doesn't show that the next one costs gems.
     if (gameDataPorx::inst()._data.canFreeName && NetManager::inst().MustWaitFor(CG_User_ChangeName_Rqst::wCmd)) return;
     CG_User_ChangeName_Rqst{.nickName = newName}.Send(0);
 }

@@ -202,8 +202,9 @@ void BattleMainSys::ChestRefused(const std::string& message) {
     GetBattleChestInfo(0);
 }
 
-// Closes the window of the chest. If the player has opened that of another chest since, updates it.
-static void closeChestWindow() {
+// Closes the window of the chest that the reply is about. If the player has opened another chest's window since the
+// request, updates that window instead.
+static void closeOrUpdateChestWindow() {
     uiWindowManager::inst().HideWindow<ChestInfoView>();
     if (ChestInfoView* info = shownWindow<ChestInfoView>()) info->SetInfo();
 }
@@ -219,14 +220,14 @@ void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     if (shownWindow<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
     RefreshBattleChest();
-    closeChestWindow();
+    closeOrUpdateChestWindow();
 }
 
 void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestOpenRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    closeChestWindow();
+    closeOrUpdateChestWindow();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -234,7 +235,7 @@ void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestKeyOpenRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    closeChestWindow();
+    closeOrUpdateChestWindow();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -242,12 +243,12 @@ void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestQueueRspd, reply);
     if (reply.errorCode != 0) return ChestRefused(reply.message);
     RefreshBattleChest();
-    closeChestWindow();
+    closeOrUpdateChestWindow();
 }
 
 void BattleMainSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(BattleMainSys::AdEndRspd, reply);
-    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) closeChestWindow();
+    if (reply.errorCode == 0 && reply.adType == EAdType::ChestOpen) closeOrUpdateChestWindow();
 }
 
 // ---- The rune box

@@ -158,8 +158,8 @@ void MainView::RefreshUI() {
     // Stop amounts that still count up, as they would end at an old value.
     engine::Tween::killAll(view.m_goldnum);
     engine::Tween::killAll(view.m_diamondnum);
-    // Leaves out what is in chests whose contents the player hasn't seen yet, and what counts up when the window of the
-    // open chest closes.
+    // Show gold and gems from chests only after the player has seen the contents. Until the window of the open chest
+    // closes, also leave out its gains: the amounts count up then.
     const auto seenAmount = [](int owned, E_CurrencyType currency, EUserDataChangeType type) {
         int unseen = OpenBoxProxy::inst().Unseen(ShopProxy::ItemOf(currency));
         const auto& gains = BattleMainProxy::inst().battleMainData.changeDataDict;

@@ -50,7 +50,7 @@ class NetManager : public Singleton<NetManager> {
     engine::Event<> NetworkErrorHandler;                   // a request was given up
     engine::Event<const HttpMsgRspdBase&> MessageHandler;  // a reply was decoded
     engine::Event<> LongTimeMsgHandler;                    // a request takes long
-    engine::Event<> MustWaitHandler;                       // the player has repeated an action too early
+    engine::Event<> MustWaitHandler;                       // an action must wait for the reply to an earlier one
     CatchUpEvent CatchUpHandler;
     // Returns whether only scripts receive the replies of a command. Null: never.
     static inline bool (*belongsToScripts)(int command) = nullptr;
@@ -102,8 +102,8 @@ class NetManager : public Singleton<NetManager> {
     // that need this reply first.
     bool MustWaitFor(int command);
     bool isHandlingReplies() const { return m_isHandlingReplies; }
-    // Returns when the request was sent whose reply is being handled. While no reply is being handled, and during
-    // pushes of the server, returns the present time.
+    // Returns the time at which the request was queued whose reply is being handled. Returns the present time while no
+    // reply is being handled, and during pushes of the server.
     double RequestTime() const;
     // Returns the request whose reply is being handled, or nullopt if that is a request of another class. A listener
     // finds here what the player had chosen, because a member may hold the player's next choice by then.
@@ -133,7 +133,7 @@ class NetManager : public Singleton<NetManager> {
         double time = -1;          // when it was queued
         double blockedUntil = -1;  // until when the command has a frequency limit
     };
-    // Returns false if the queued request is of another class than `request`.
+    // Decodes a queued request into `request`. Returns false if it is of another class.
     static bool ReadRequest(const Entry& queued, HttpMsgRqstBase& request);
     // Shared, because listeners may clear the queue while its first request is being handled.
     using Head = std::shared_ptr<Entry>;

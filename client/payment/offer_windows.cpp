@@ -233,7 +233,7 @@ void ActivitySys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
     switch (static_cast<E_ShopType>(row->shop_type)) {
         case E_ShopType::FIRST_OFFER:
             if (MayOpenAfterPayment()) ShowDailyOfferView();
-            return uiWindowManager::inst().CloseOutdated<FirstChargeView>();
+            return uiWindowManager::inst().ForceClose<FirstChargeView>();
         case E_ShopType::LIMITED_PACKAGE:
             ActivityProxy::inst().ActivityDataRqst();
             return uiWindowManager::inst().HideWindow<LimitedChargeView>();

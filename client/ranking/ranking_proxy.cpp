@@ -176,7 +176,7 @@ void BattleMainProxy::SeasonRankingRewordRspd(const GC_WeekRank_Reward_Rspd& rep
     PATCHABLE(BattleMainProxy::SeasonRankingRewordRspd, reply);
     static const TextId collected = 100711;
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    uiWindowManager::inst().CloseOutdated<SeasonRankingsTipsView>();
+    uiWindowManager::inst().ForceClose<SeasonRankingsTipsView>();
     if (battleMainData.seasonRankingData) battleMainData.seasonRankingData->reward = false;
     BattleMainSys::inst().RefrshRankingView();
     FloatTipsController::inst().ShowTips(collected);

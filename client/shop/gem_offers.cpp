@@ -22,7 +22,7 @@ static std::string gemPriceText(int gems) {
 }
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
-    // During another exchange, the player doesn't know yet how much they will have, and could pay for the same twice.
+    // Until the last exchange is answered, the shown amounts are too low, and the player could pay for the same twice.
     if (NetManager::inst().MustWaitFor(CG_Item_GemBuyCoin_Rqst::wCmd)) return;
     const int rate = valueOf(goldPerGem);
     if (rate <= 0) return;  // still unknown

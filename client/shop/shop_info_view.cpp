@@ -131,7 +131,7 @@ void ShopInfoView::HideWhenGone() {
     PATCHABLE(ShopInfoView::HideWhenGone);
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
     if (offer.type == E_ShopOrderType::CARD && !isStillOffered(offer))
-        uiWindowManager::inst().CloseOutdated<ShopInfoView>();
+        uiWindowManager::inst().ForceClose<ShopInfoView>();
 }
 
 void ShopInfoView::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {

@@ -135,7 +135,7 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
         case E_ShopType::HERO_FLASH_UPGRAD:  // nothing to show: the hero's window opens
             return;
         case E_ShopType::MAZE_PASS:
-            uiWindowManager::inst().CloseOutdated<MazePassView>();
+            uiWindowManager::inst().ForceClose<MazePassView>();
             RefreshShopView();
             break;
         case E_ShopType::BASE_LEVEL:

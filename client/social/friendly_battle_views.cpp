@@ -88,7 +88,7 @@ void FriendlyBattleOverView::OnInit() {
 
 void FriendlyBattleOverView::OnShown() {
     PATCHABLE(FriendlyBattleOverView::OnShown);
-    uiWindowManager::inst().CloseOutdated("GiveUpView");
+    uiWindowManager::inst().ForceClose("GiveUpView");
     GamePlayController::isInBattle = false;
     const bool isWin = PvpDataProxy::inst().isWin;
     mContentPane()->m_winCtrl.show(isWin);

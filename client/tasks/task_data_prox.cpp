@@ -64,21 +64,21 @@ void TaskDataProx::AskWhenDue() {
     if (areNew || isChangeFree) TaskRqstEvent();
 }
 
-// Returns whether a new list of tasks is on its way. The player still sees the old tasks, so they have to wait.
-static bool isReloading() {
+// If a new list of tasks is on its way, asks the player to wait, and returns true.
+static bool mustWaitForTasks() {
     return NetManager::inst().MustWaitFor(CG_Task_Data_Rqst::wCmd);
 }
 
 void TaskDataProx::RefreshEvent(int taskId, int useGem) {
-    if (!isReloading()) CG_Task_Refresh_Rqst{.taskId = taskId, .useGem = useGem}.Send(0);
+    if (!mustWaitForTasks()) CG_Task_Refresh_Rqst{.taskId = taskId, .useGem = useGem}.Send(0);
 }
 
 void TaskDataProx::RewardEvent(int taskId) {
-    if (!isReloading()) CG_Task_Reward_Rqst{.taskId = taskId}.Send(0);
+    if (!mustWaitForTasks()) CG_Task_Reward_Rqst{.taskId = taskId}.Send(0);
 }
 
 void TaskDataProx::RefreshAllTask() {
-    if (!isReloading()) CG_Task_Reset_Rqst().Send(0);
+    if (!mustWaitForTasks()) CG_Task_Reset_Rqst().Send(0);
 }
 
 // ---- Replies

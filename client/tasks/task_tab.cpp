@@ -241,7 +241,7 @@ engine::Routine TaskView::Celebrate() {
     ShowSeals();
     if (!item) co_return;
     if (task->taskStatus == ETaskStatus::Rewarded && !TaskDataProx::inst().IsChestReady()) SendSeal(sign, *item);
-    // The light ends by itself, so that another reward can be celebrated meanwhile, and if the page is closed.
+    // Remove the light with a timer. If this routine waited for it, the next reward wouldn't be celebrated meanwhile.
     ui::Graph* const light = item->m_refreshVfx;
     UIVfxDatas::Place(light, "ui_refresh_01", {});
     constexpr double once = 1.4;

@@ -11,7 +11,8 @@ namespace engine::ui {
 class Graph;
 }
 
-// Places effects in windows, by their names. At scale 50, an effect file with "unit 50" has the size written in it.
+// Places effects in windows, by their names. If `scale` is the number after `unit` in the effect's file, the lengths in
+// that file are units of the window.
 struct UIVfxDatas {
     // Creates an effect in the graph, in place of an earlier one. Returns null if there is no effect with this name.
     static engine::Node* Place(engine::ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale = 1);

@@ -102,14 +102,14 @@ Window* uiWindowManager::PopupWindow(const std::string& name, const UIShowCallba
 }
 
 void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
-    // The game opens and closes the upper layers by itself, for example while it searches for a rival.
+    // Always close windows from Layer::Matching on: the game opens them by itself, not the player.
     const auto known = windowClasses().find(name);
     const bool isPlayersChoice = known != windowClasses().end() && known->second.layer < Layer::Matching;
     const bool isNewer = m_openedAt[name] > NetManager::inst().RequestTime();
-    if (!isPlayersChoice || !isNewer || m_isClosingWindow) CloseOutdated(name, dispose);
+    if (!isPlayersChoice || !isNewer || m_isClosingWindow) ForceClose(name, dispose);
 }
 
-void uiWindowManager::CloseOutdated(const std::string& name, bool dispose) {
+void uiWindowManager::ForceClose(const std::string& name, bool dispose) {
     Window* window = GetWindow(name);
     if (!window || !window->isShowing()) return;
     if (dispose) {
@@ -233,7 +233,7 @@ OFFER_METHOD("uiWindowManager::GetWindow", [](uiWindowManager& windows, const st
 });
 // Scripts close a window even while an older reply is handled.
 OFFER_METHOD("uiWindowManager::HideWindow", [](uiWindowManager& windows, const std::string& name, bool dispose) {
-    windows.CloseOutdated(name, dispose);
+    windows.ForceClose(name, dispose);
 });
 OFFER_METHOD("uiWindowManager::IsAlreadyShowed",
              [](uiWindowManager& windows, const std::string& name) { return windows.IsAlreadyShowed(name); });

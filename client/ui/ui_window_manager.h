@@ -59,11 +59,12 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // Shows a window that opens by itself, not at a tap.
     ui::Window* AutoPopWindow(const std::string& name);
     ui::Window* PopupWindow(const std::string& name, const UIShowCallback& OnUIShow = {});
-    // Closes a window, unless a reply is being handled whose request was sent before the player opened the window: this
-    // reply doesn't belong to what they see there now. With `dispose`, the window is deleted even if it would be kept.
+    // Closes a window. But if a reply is being handled, and the player has opened the window since the request, leaves
+    // it open: the reply doesn't belong to what they see there. `dispose` also removes the window's patches.
     void HideWindow(const std::string& name, bool dispose = false);
-    // Closes a window whose content is no longer valid, whenever it was opened.
-    void CloseOutdated(const std::string& name, bool dispose = false);
+    // Closes a window even if the player has opened it since the request that is being answered. For windows whose
+    // content is no longer valid.
+    void ForceClose(const std::string& name, bool dispose = false);
     // Deletes a closed window immediately, and an open one after it has closed. The next show creates a new one.
     void DestroyWindow(const std::string& name);
     bool IsAlreadyShowed(const std::string& name);
@@ -74,7 +75,7 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // Removes a window from the screen. Its OnHide() can close the windows that belong to it by HideWindow(), whenever
     // they were opened.
     void CloseNow(ui::Window& window);
-    // Windows call this when they open or begin to close.
+    // Remembers when the player has opened or closed a window. Windows call this when they open or begin to close.
     void NoteChange(const ui::Window& window);
     // Windows call this when they have closed, before OnHide(). OnHide() may then open a new window of the same class.
     void NoteClosed(const ui::Window& window);
@@ -112,8 +113,8 @@ class uiWindowManager : public Singleton<uiWindowManager> {
         HideWindow(className(typeid(T)), dispose);
     }
     template <class... Windows>
-    void CloseOutdated() {
-        (CloseOutdated(className(typeid(Windows))), ...);
+    void ForceClose() {
+        (ForceClose(className(typeid(Windows))), ...);
     }
     template <class T>
     bool IsAlreadyShowed() {

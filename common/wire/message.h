@@ -25,7 +25,7 @@ class HttpMsgRqstBase {
     // command was sent less than `sendFrequencyLimit` seconds ago. Returns whether the request will be sent.
     bool Send(int sendFrequencyLimit) const;
 
-    int lastTs = 0;  // version of the list that the player has chosen from, in a few requests; else 0
+    int lastTs = 0;  // time of the data that the player saw, in Unix seconds; 0 in requests that don't depend on it
     // The request's number. It stays the same when the request is sent again, so the server recognizes repetitions.
     uint32_t msgSeq;
 

@@ -48,8 +48,8 @@ static int chooseChatTextRow(Context& context, GuildBook& guild, const std::stri
     return line;
 }
 
-// Chooses a resident of the guild as the author of a message about the player `about`, who must be somebody else.
-// Avoids the one who caused the latest event. Returns an empty text if there is nobody.
+// Returns a resident of the guild who can write a message about the player `about`, or an empty text if there is none.
+// Avoids the author of the latest event.
 static std::string chooseChatSpeaker(Context& context, const GuildBook& guild, const std::string& about,
                                      fight::Dice& dice) {
     std::vector<std::string> speakers;

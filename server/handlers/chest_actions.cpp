@@ -89,7 +89,7 @@ static void openReadyChestOrPayGems(Context& context, const CG_Chest_Open_Rqst& 
     const bool isReady = slot->readyAt != 0 && secondsLeft <= 0;
     if (!isReady && request.useGem != 1)
         return refuseWithChests<Reply>(context, EServerError::Refused, "This chest isn't ready yet");
-    // Chests take longer, and cost more, when the faster hours after a new rank are over.
+    // For some hours after a new rank, chests unlock faster and cost less. Refuse a price that the player saw then.
     const bool areFastHoursOver = slot->readyAt == 0 && book.fastUntil <= context.seconds();
     if (areFastHoursOver && refuseIfOutdated<Reply>(context, request, book.fastUntil)) return;
     if (!isReady && !context.change(Amount::Gem, -gemsToSkipWait(context, secondsLeft)))

@@ -101,10 +101,10 @@ static void answerChestRequest(Context& context, const CG_Chest_Info_Rqst& reque
 static const RegisterHandler<&answerChestRequest> answerChestRequestHandler;
 
 // Some talents let chests unlock faster, which also lowers their price.
-static void sendChestsWithNewTalents(Context& context, const Player&) {
+static void sendChestsAfterTalentChange(Context& context, const Player&) {
     sendChests(context);
 }
-static const AtTalentsChanged sendChestsWithNewTalentsHook{&sendChestsWithNewTalents};
+static const AtTalentsChanged sendChestsAfterTalentChangeHook{&sendChestsAfterTalentChange};
 
 // A new rank unlocks all of the player's chests. For some hours, their next chests then unlock faster.
 static void unlockChestsAtNewRank(Context& context, Player& player) {

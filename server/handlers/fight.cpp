@@ -159,7 +159,7 @@ static const RegisterHandler<&closeTrainingFight> closeTrainingFightHandler;
 
 static void giveUpFight(Context& context, const CG_Fight_GiveUp_Rqst& request) {
     Room* room = findRoomAndNoteRequest(context, request.roomKey);
-    // Clients offer it only in the player's own turn, but the request may arrive when this turn has just ended.
+    // Players can give up only in their own turn, but the request may arrive when this turn has just ended.
     const bool canGiveUp = room && (room->state == RoomState::Turn || room->state == RoomState::Playback) &&
                            room->fight->roundId() >= context.tables.parameter(roundsBeforeGivingUp);
     if (!canGiveUp) return refuseFightRequest<GC_Fight_GiveUp_Rspd>(context);

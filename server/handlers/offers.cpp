@@ -437,7 +437,8 @@ static int shownHero(Context& context, const Player& player, int shopId) {
 
 static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {
     const HeroUpgrade* upgrade = findHeroUpgrade(shopId);
-    // Until the payment arrives, the player may look at other heroes. The ordered one may even reach the level.
+    // Upgrade the hero for whom the offer was ordered, because the player may have looked at others since. If that hero
+    // has reached the level by now, upgrade the one that the offer shows.
     int heroId = heroOfDeliveredOrder(context, player.id);
     if (heroId == 0 || (upgrade && heroLevel(context, player, heroId) >= context.tables.parameter(upgrade->level)))
         heroId = shownHero(context, player, shopId);

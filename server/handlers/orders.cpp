@@ -196,8 +196,8 @@ static const RegisterHandler<&placeOrder> placeOrderHandler;
 
 // ---- Delivering paid orders
 
-// The order of the replies to a payment. The client gets the new amounts after a receipt that shows a chest, but before
-// any other receipt. It learns last which items are new, and then marks them among those that it shows.
+// The order of the replies to a payment. The client must get a receipt that shows a chest before the new amounts, and
+// any other receipt after them. The message about new items comes last: it marks them in the list that is shown.
 enum class Position { First, Amounts, NewItems };
 static Position positionOf(const std::unique_ptr<HttpMsgRspdBase>& push) {
     const int command = push->GetCMD();

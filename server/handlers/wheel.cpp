@@ -184,7 +184,7 @@ static void buyNewWheelPrizes(Context& context, const CG_Activity_LotteryRefresh
     using Reply = GC_Activity_LotteryRefresh_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
-    // If the player hasn't seen the present prizes yet, these are the new ones, and cost nothing.
+    // If the present prizes are new to the player, send them without payment instead of replacing them.
     const bool isNew = renewWheelPrizesIfDue(context, *kind) ||
                        isOutdated(request, (context.readBook<WheelBook>(context.player->id).*kind->wheel).drawnAt);
     if (!isNew) {
@@ -242,7 +242,7 @@ static void spinWheel(Context& context, const CG_Activity_LotteryDraw_Rqst& requ
     Wheel& wheel = book.*kind->wheel;
     const bool canBeFree = kind->type == ELotteryType::CommonLevel && request.times == 1;
     const bool isFree = canBeFree && freeSpinsLeft(context) > 0;
-    // Subscribers have more free spins. The end of the benefits may have taken the one that the player saw.
+    // Subscribers have more free spins. If their benefits have just ended, the screen may still show a free spin.
     const bool isFreeForSubscribers = canBeFree && freeSpinsLeft(context, true) > 0;
     const int pricedAt = isFreeForSubscribers && !isFree ? benefitsEndedAt(context, context.player->id) : 0;
     if (refuseIfOutdated<Reply>(context, request, std::max(wheel.drawnAt, pricedAt))) return;

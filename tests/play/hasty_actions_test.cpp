@@ -1,5 +1,5 @@
-// Players who don't wait: they do one thing, and another one while the first reply is late. Both must count, or a tip
-// must say which one doesn't.
+// Tests impatient players: each does two things while the first reply is late. Both must take effect, or a tip must
+// tell the player which one doesn't.
 #include <algorithm>
 #include <set>
 #include <span>
@@ -311,7 +311,7 @@ void claimAchievement(size_t position) {
 ExpeditionProxy& expeditions() {
     return ExpeditionProxy::inst();
 }
-std::vector<std::string> everyHero() {
+std::vector<std::string> debugCommandsForAllHeroes() {
     std::vector<std::string> gifts = {"expeditions 1"};
     for (int hero = 20004; hero <= 20023; ++hero) gifts.push_back("hero " + std::to_string(hero));
     return gifts;
@@ -354,7 +354,7 @@ const std::vector<HastyActions> taskActions = {
      .first = [] { expeditions().ExpeditionRefreshRqst(); },
      .accepted = 1},
     {.command = CG_Expedition_Dispatch_Rqst::wCmd,
-     .gifts = everyHero(),
+     .gifts = debugCommandsForAllHeroes(),
      .first = [] { sendTeam(0); },
      .second = [] { sendTeam(1); },
      .hasWorked = [] { return expeditions().data.dispatchCount == 2; }},
@@ -518,7 +518,7 @@ const std::vector<HastyActions>* const allActions[] = {&lobbyActions, &heroActio
 // ---- Requests that aren't in these tables
 
 constexpr int debugCommands[] = {CG_GM_Cmd_Rqst::wCmd, CG_Fight_GmCmd_Rqst::wCmd};
-// During a fight: see fight_faults_test.cpp.
+// Sent only during fights. board_input_test.cpp tests late replies to lines and surrenders.
 constexpr int fightCommands[] = {CG_Fight_RoundMove_Rqst::wCmd, CG_Fight_Chat_Rqst::wCmd,
                                  CG_Fight_ChooseHero_Rqst::wCmd, CG_Fight_GiveUp_Rqst::wCmd};
 // A new choice replaces one that is still waiting.
@@ -569,7 +569,7 @@ class HastyPlayer : public PlayTest {
     }
     TestGame& game() { return *m_game; }
 
-    // Does both actions while the replies wait.
+    // Does both actions while the queue sends nothing, and then waits for the replies.
     void beHasty(const HastyActions& actions) {
         prepare(actions);
         const int sentBefore = game().server().requestCount(actions.command);
@@ -588,7 +588,7 @@ class HastyPlayer : public PlayTest {
         EXPECT_FALSE(m_hasLostWindow) << "the first reply has closed " << actions.window;
         EXPECT_TRUE(!actions.hasWorked || actions.hasWorked());
     }
-    // Does the first action once more. The server refuses it after the player has closed all windows.
+    // Closes all windows, and does the first action again. The server refuses it, and the client must say why.
     void beRefused(const HastyActions& actions) {
         closeWindows();
         m_tips.clear();
@@ -603,7 +603,7 @@ class HastyPlayer : public PlayTest {
     void prepare(const HastyActions& actions) {
         for (const std::string& gift : actions.gifts) game().runDebugCommands({gift});
         if (actions.prepare) actions.prepare(game());
-        // What the guild's windows load when they open.
+        // Load the data that the guild's windows request when they open.
         guild().LookForCardRequests();
         guild().GetGuildShopListRqst();
         guild().ApplyListRqst();

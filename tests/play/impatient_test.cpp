@@ -77,7 +77,7 @@ TEST_P(ImpatientPlayer, PaysAndOwnsWhatTheScreenShowed) {
         prices.onFrame();
     };
     TestGame& game = start(options);
-    // Adverts and payments at the store take effect later, and not at a price in gold or gems.
+    // Adverts and payments for money change amounts without a shown price in gold or gems, so let both fail.
     engine::SimulatedSdk::choices().isAdvertLoaded = false;
     engine::SimulatedSdk::choices().payment = engine::SimulatedSdk::Payment::Canceled;
     ASSERT_TRUE(game.enterGame());

@@ -22,9 +22,9 @@ std::vector<int> takeOwnChanges() {
 namespace server {
 
 namespace {
-struct SeasonJournal {
+struct AmountJournal {
     std::vector<int> kinds, sums;
-    FIELDS(SeasonJournal, kinds, sums)
+    FIELDS(AmountJournal, kinds, sums)
 };
 
 const std::map<Amount, int Player::*> amounts = {{Amount::Coin, &Player::coin},
@@ -40,7 +40,7 @@ void recordChange(Context& context, const Player& player, Amount kind, int by) {
         const std::lock_guard lock(changesMutex);
         ownChanges.push_back(by);
     }
-    SeasonJournal& journal = context.editBook<SeasonJournal>(player.id);
+    AmountJournal& journal = context.editBook<AmountJournal>(player.id);
     for (size_t i = 0; i < journal.kinds.size(); ++i)
         if (journal.kinds[i] == static_cast<int>(kind)) {
             journal.sums[i] += by;
@@ -55,7 +55,7 @@ void checkJournal(Context& context, const std::string& name, int, bool& isHandle
     if (name != "journal") return;
     isHandled = true;
     journalFaults.clear();
-    const SeasonJournal& journal = context.readBook<SeasonJournal>(context.player->id);
+    const AmountJournal& journal = context.readBook<AmountJournal>(context.player->id);
     for (size_t i = 0; i < journal.kinds.size(); ++i) {
         const int has = (*context.player).*amounts.at(static_cast<Amount>(journal.kinds[i]));
         if (has != journal.sums[i])

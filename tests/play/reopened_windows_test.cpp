@@ -83,7 +83,7 @@ class ReopenedWindows : public PlayTest {
         }
         return look;
     }
-    // Closes all windows. The next ones are new.
+    // Closes all windows and deletes them, so that the next ones are new.
     void forgetWindows(TestGame& game) {
         FeatureWindows::closeAll(game);
         for (const std::string& one : std::exchange(m_shown, {}))

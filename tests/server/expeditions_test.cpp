@@ -250,7 +250,7 @@ TEST_F(Expeditions, TheFirstExchangeOfADayIsFree) {
     EXPECT_EQ(expeditionData().manualRefreshCostGem, 0);
 }
 
-TEST_F(Expeditions, AreSentWhenASubscriptionChangesThePriceOfOthers) {
+TEST_F(Expeditions, AreSentWhenASubscriptionChangesTheirReplacementPrice) {
     ASSERT_EQ(player.ask<GC_Expedition_Refresh_Rspd>(CG_Expedition_Refresh_Rqst()).manualRefreshCostGem, 10);
     player.runDebugCommand("favours 30010");  // the month card
     const GC_Expedition_Data_Rspd* sent = player.received<GC_Expedition_Data_Rspd>();

@@ -114,7 +114,7 @@ void piecesprite::Reset() {
     // Clear numbers whose flight was interrupted.
     for (const auto& flying : {AddHpAni, talentMeshPro})
         if (flying) flying->setText("");
-    // Destroy a model that wasn't returned to the pool. During an attack, its shadow isn't a part of it.
+    // Destroy a model that wasn't returned to the pool, and its shadow, which is detached from it during an attack.
     if (HeroObj && HeroObj->m_Shadow) HeroObj->m_Shadow->destroy();
     HeroObj = nullptr;
     if (heronode && !heronode->children().empty()) heronode->children().front()->destroy();
@@ -266,7 +266,7 @@ void piecesprite::onMoveCoplete() {
 }
 
 // Shows a text over a cell, with an optional icon above the text. It rises and disappears after a moment.
-// Replaces `last`, the cell's last text.
+// Removes `last`, the cell's previous text, and stores the new one there.
 static void showFloatingText(const Node& over, Ref<Node>& last, const std::string& text, engine::Color color,
                              const PictureRef& icon = {}, float higher = 0) {
     constexpr double seconds = 1.3;

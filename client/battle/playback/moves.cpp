@@ -209,7 +209,8 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     co_await Until(isRead);
 }
 
-// Shows the hero's large picture when they cast skills: those that are cast when the hero appears, or the later ones.
+// Shows the hero's large picture with the skills that they cast. `isLater`: shows the skills that are cast when a skill
+// piece is released, instead of those that are cast when the hero appears.
 Routine SkillBase::ShowCutIn(Ref<piecesprite> view, int heroId, bool isLater) {
     PATCHABLE_ROUTINE(SkillBase::ShowCutIn, view, heroId, isLater);
     if (!view) co_return;

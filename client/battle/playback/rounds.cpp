@@ -48,7 +48,7 @@ Routine SkillBase::ERoundGameOver(RoundEvent_GameOver end) {
         if (playui* screen = GamePlayController::inst().ui) screen->EnemyGiveUp(true);
         co_await Seconds(1);
     }
-    uiWindowManager::inst().CloseOutdated<GiveUpView>();
+    uiWindowManager::inst().ForceClose<GiveUpView>();
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEOVER, won);
 }
 
