@@ -22,8 +22,10 @@ static std::string gemPriceText(int gems) {
 }
 
 void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack) {
-    // Until the last exchange is answered, the shown amounts are too low, and the player could pay for the same twice.
-    if (NetManager::inst().MustWaitFor(CG_Item_GemBuyCoin_Rqst::wCmd)) return;
+    // Until the last exchange and purchase are answered, the shown amounts are wrong. The player could pay for the same
+    // twice, or buy too little.
+    NetManager& net = NetManager::inst();
+    if (net.MustWaitFor(CG_Item_GemBuyCoin_Rqst::wCmd) || net.MustWaitFor(CG_Shop_Buy_Rqst::wCmd)) return;
     const int rate = valueOf(goldPerGem);
     if (rate <= 0) return;  // still unknown
     const gameData& player = gameDataPorx::inst()._data;

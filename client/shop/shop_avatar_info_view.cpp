@@ -3,6 +3,7 @@
 #include "client/config/item_config.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/msg_box_controller.h"
@@ -20,6 +21,7 @@ void ShopAvatarInfoView::OnInit() {
 void ShopAvatarInfoView::SetData(const ShopHeadItem& data) {
     PATCHABLE(ShopAvatarInfoView::SetData, data);
     ShopUI::UI_ShopAvatarInfoUI& view = *mContentPane();
+    m_avatar = data.headId;
     const HeadPortraitConfig* row = HeadPortraitConfigManager::Instance().GetConfig(data.headId);
     const bool isForGems = data.unlockType == E_HeadUnlockType::GEMS;
     view.m_shopType->setSelectedIndex(data.itemType - 1);
@@ -29,6 +31,11 @@ void ShopAvatarInfoView::SetData(const ShopHeadItem& data) {
     view.m_price->setText(
         ShopProxy::inst().PriceText(isForGems ? E_CurrencyType::GEMS : E_CurrencyType::GOLD, data.unlockValue));
     view.m_BuyBtn->onClick.set([this, data] { BuyAvatar(data); });
+}
+
+void ShopAvatarInfoView::HideIfOwned() {
+    PATCHABLE(ShopAvatarInfoView::HideIfOwned);
+    if (ItemProxy::inst().CheckHavingItem(m_avatar)) Hide();
 }
 
 void ShopAvatarInfoView::BuyAvatar(const ShopHeadItem& data) {

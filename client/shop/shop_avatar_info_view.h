@@ -9,8 +9,12 @@ class ShopAvatarInfoView : public UIWindowBase<ShopUI::UI_ShopAvatarInfoUI> {
   public:
     void SetData(const ShopHeadItem& data);
     void BuyAvatar(const ShopHeadItem& data);
+    void HideIfOwned();
 
   protected:
     void OnInit() override;
     void AddListeners() override { CloseOnEscape(); }
+
+  private:
+    int m_avatar = 0;
 };

@@ -101,7 +101,7 @@ void ShopSys::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
 
 void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    uiWindowManager::inst().HideWindow<ShopAvatarInfoView>();
+    if (ShopAvatarInfoView* view = uiWindowManager::inst().Showing<ShopAvatarInfoView>()) view->HideIfOwned();
     FloatTipsController::inst().ShowTips(thanks);
 }
 
@@ -152,7 +152,7 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
 }
 
 void ShopSys::CheckPayBalanceRqst() {
-    // The queue drops a request while one of the same kind is waiting, so PayBalanceRspd() sends this one later.
+    // While a payment is being confirmed, wait for its reply: PayBalanceRspd() then calls this function again.
     if (checkPayBalanceFlag || NetManager::inst().isQueued(CG_Pay_Balance_Rqst::wCmd)) return;
     checkPayBalanceFlag = true;
     CG_Pay_Balance_Rqst{.platform = EPlatform::Quell}.Send(0);

@@ -202,7 +202,7 @@ void ShopSys::ShowMazePassInfoView(E_OrderFrom from) {
 }
 
 void ShopSys::HideMazePassInfoView() {
-    uiWindowManager::inst().HideWindow<MazePassInfoView>();
+    uiWindowManager::inst().ForceClose<MazePassInfoView>();
 }
 
 void ShopSys::ShowVipInfoView(E_OrderFrom from) {

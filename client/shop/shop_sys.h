@@ -66,7 +66,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void ShowFastPaymentView();
     // Open the season pass, the subscription and the month card. `orderFrom` is the place where the player came from.
     void ShowMazePassInfoView(E_OrderFrom from);
-    void HideMazePassInfoView();
+    void HideMazePassInfoView();  // runs when the player has bought the season pass
     void ShowVipInfoView(E_OrderFrom from);
     void ShowMonthCardView(E_OrderFrom from);
     E_OrderFrom orderFrom{};

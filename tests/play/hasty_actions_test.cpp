@@ -265,7 +265,7 @@ const std::vector<HastyActions> activityActions = {
     {.command = CG_Activity_GemPackageBuy_Rqst::wCmd, .first = [] { buyWeekPackage(0); }, .window = "BoxInfoView"},
     {.command = CG_Activity_LotteryBuyItem_Rqst::wCmd,
      .first = [] { activities().GetLotteryBuyItem(copper, 2); },
-     .accepted = 1,
+     .second = [] { activities().GetLotteryBuyItem(copper, 3); },
      .window = "LuckyBuyItemView"},
     {.command = CG_Activity_LotteryDraw_Rqst::wCmd,
      .first = [] { activities().GetLotteryDraw(copper, 1); },

@@ -11,6 +11,7 @@
 #include "client/rewards/item_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/lobby.h"
 #include "common/messages/payment.h"
@@ -362,6 +363,45 @@ TEST_F(Purchases, TheNextAvatarCanBeBoughtBeforeTheFirstIsDelivered) {
     EXPECT_TRUE(happensSoon([&] { return owns(1) && !game().shows("ShopAvatarInfoView"); }));
 }
 
+// A purchase that can't be repeated. Its window must not offer it again.
+struct SinglePurchase {
+    const char* name;
+    int command;  // the request whose reply confirms the purchase
+    const char *window, *button;
+    void (*open)();
+    friend void PrintTo(const SinglePurchase& one, std::ostream* out) { *out << one.name; }
+};
+class ReopenedOffer : public Purchases, public testing::WithParamInterface<SinglePurchase> {};
+
+TEST_P(ReopenedOffer, ClosesWhenTheFirstPurchaseIsConfirmed) {
+    startGame();
+    game().runDebugCommands({"gem 5000", "coin 50000", "runes 500", "cup 2000"});
+    game().run(4);
+    game().closePopups();
+    const SinglePurchase& offer = GetParam();
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 2, .command = offer.command, .times = 1});
+    offer.open();
+    game().run(0.5);
+    ASSERT_TRUE(game().tap(offer.button));
+    ASSERT_TRUE(happensSoon([&] { return game().server().requestCount(offer.command) > 0; }));
+    game().pressBack();
+    game().run(0.3);
+    offer.open();
+    game().run(0.3);
+    ASSERT_TRUE(game().shows(offer.window));
+    EXPECT_TRUE(happensSoon([&] { return !game().shows(offer.window); }));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Offers, ReopenedOffer,
+    testing::Values(
+        SinglePurchase{
+            "Avatar", CG_User_UnlockHead_Rqst::wCmd, "ShopAvatarInfoView", "ShopAvatarInfoView/BuyBtn",
+            [] { ShopSys::inst().ShowShopAvatarInfoView(ShopProxy::inst().shopDatas.avatarData->items.at(0)); }},
+        SinglePurchase{"SeasonPass", CG_Pay_Balance_Rqst::wCmd, "MazePassInfoView", "MazePassInfoView/buyBtn",
+                       [] { ShopSys::inst().ShowMazePassInfoView(E_OrderFrom::NONE); }}),
+    [](const auto& info) { return std::string(info.param.name); });
+
 TEST_F(Purchases, ACardOfferClosesWhenItIsBoughtOrReplaced) {
     startGame();
     game().runDebugCommands({"coin 2000"});
@@ -459,6 +499,24 @@ TEST_F(Purchases, MissingGoldCanBeBoughtForGems) {
     EXPECT_EQ(bought, 2);
     EXPECT_TRUE(game().shows("FloatTipsView"));
     EXPECT_TRUE(game().shows("BuyItemSureView"));
+}
+
+// While a purchase waits for its reply, the shown gold is too high. Gems for the difference wouldn't be enough.
+TEST_F(Purchases, MissingGoldIsOnlySoldOnceItsAmountIsKnown) {
+    startGame();
+    const ShopCardItem card = ShopProxy::inst().shopDatas.cardShopData.value().cardList[0];
+    const int first = card.currencyValue;
+    ShopSys::inst().ShowShopInfoView(0, card.itemId, E_ShopOrderType::CARD, card.count, first, card.currencyType, 0);
+    game().run(0.5);
+    game().runDebugCommands({"coin " + std::to_string(first - player().coin)});
+    ASSERT_TRUE(happensSoon([&] { return player().coin == first; }));
+    NetManager::inst().SleepHttp(1);
+    ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::ShopBuyCard, first + 20, {});
+    EXPECT_FALSE(game().shows("MsgBoxView"));
+    ASSERT_TRUE(happensSoon([&] { return player().coin == 0; }));
+    MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::ShopBuyCard, first + 20, {});
+    EXPECT_TRUE(game().shows("MsgBoxView"));
 }
 
 TEST_F(Purchases, APackageIsSummedUpByKind) {

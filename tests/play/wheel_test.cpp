@@ -210,8 +210,10 @@ TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
     ASSERT_TRUE(game().tap("LuckyBuyItemView/addBtn"));
     EXPECT_EQ(game().text("LuckyBuyItemView/joinFeeGemCountTxt"), "40");
     const int gems = gameDataPorx::inst()._data.gems;
+    NetManager::inst().SleepHttp(1);
     ASSERT_TRUE(game().tap("LuckyBuyItemView/joinBtn"));
-    game().tap("LuckyBuyItemView/joinBtn");
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("LuckyBuyItemView/joinBtn"));  // an impatient tap, which must not buy again
     ASSERT_TRUE(happensSoon([&] { return !game().shows("LuckyBuyItemView"); }));
     game().run(0.5);
     EXPECT_EQ(shownTickets(), 5);
