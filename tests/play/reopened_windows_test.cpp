@@ -62,7 +62,7 @@ void use(TestGame& game, ui::Component& parent) {
     }
 }
 
-class ReopenedWindows : public PlayTest {
+class ReopenedWindows : public PlayTest, public testing::WithParamInterface<size_t> {
   protected:
     // Returns the open windows and pages, but not the frame around them, the tips and the notices.
     static std::vector<engine::Ref<ui::Window>> openWindows() {
@@ -93,11 +93,15 @@ class ReopenedWindows : public PlayTest {
     std::set<std::string> m_shown;  // since the last forgetWindows()
 };
 
-TEST_F(ReopenedWindows, LookLikeNewOnes) {
+constexpr size_t parts = 4;  // run in parallel, each with a part of the windows
+
+TEST_P(ReopenedWindows, LookLikeNewOnes) {
     TestGame& game =
         start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
     ASSERT_TRUE(game.enterGame());
-    for (const FeatureWindows::Window& window : FeatureWindows::prepareAll(game)) {
+    const std::vector<FeatureWindows::Window> windows = FeatureWindows::prepareAll(game);
+    for (size_t i = GetParam(); i < windows.size(); i += parts) {
+        const FeatureWindows::Window& window = windows[i];
         // Opening these changes the player's data.
         static const std::set<std::string> changing{"tasks-change", "lobby-new-rank"};
         if (window.name.starts_with("fight-") || changing.contains(window.name)) continue;
@@ -120,5 +124,6 @@ TEST_F(ReopenedWindows, LookLikeNewOnes) {
         }
     }
 }
+INSTANTIATE_TEST_SUITE_P(Parts, ReopenedWindows, testing::Range(size_t{0}, parts));
 
 }  // namespace

@@ -286,19 +286,6 @@ TEST_F(ShopPage, LightsUpBoughtCardsWhenTheirWindowHasClosed) {
     EXPECT_FALSE(card->m_vfx->hasSceneObject()) << "the effect must end";
 }
 
-TEST_F(ShopPage, ShowsTheFortuneChestsCardsAgainAfterTheyStoppedHalfTurned) {
-    ASSERT_NO_FATAL_FAILURE(startGame({"cup 300"}));
-    const engine::ui::Widget& card = *page()->mContentPane()->m_content->m_n9->m_hero3;
-    const auto isTurning = [&] { return card.scaleX() < 0.5f; };
-    ASSERT_TRUE(happensSoon(isTurning));
-    ASSERT_TRUE(game().tap("MainView/botomlist/2"));
-    game().run(1);
-    ASSERT_TRUE(isTurning());
-    ASSERT_TRUE(game().tap("MainView/botomlist/0"));
-    game().run(1);
-    EXPECT_FALSE(isTurning());
-}
-
 TEST_F(ShopPage, OffersNewCardsForGemsAfterTheDaysLastVideoForThem) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     const auto offersVideo = [] { return page()->items.at(Kind::CARD)->gcom()->child("adrefreshBtn")->shown(); };

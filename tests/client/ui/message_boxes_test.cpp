@@ -133,7 +133,7 @@ TEST_F(MessageBoxes, TheRewardTipIsSmallAndClosesAtATap) {
     EXPECT_TRUE(contains(panel, screenBounds(tip->mContentPane()->m_list)));
     drag({100, 1700}, {100, 1700});
     runFrame();
-    EXPECT_FALSE(tip->isShowing());
+    EXPECT_FALSE(uiWindowManager::inst().IsAlreadyShowed<RewardDetailView>());
     tapped->dispose();
 }
 
