@@ -22,7 +22,7 @@ void addProperties(ui::Widget& widget, const Moving& moving, const std::string& 
         const auto property = static_cast<ui::Property>(index);
         if (moving.contains({&widget, property})) continue;
         const ui::PropertyValue value = ui::readProperty(&widget, property);
-        static const std::regex countdown("[0-9][dhms]");
+        static const std::regex countdown("[0-9][dhms:]");
         if (std::regex_search(value.text, countdown)) continue;
         std::string& shown = look[path + " " + std::to_string(index)] = value.text;
         for (const float number : value.n) shown += " " + std::to_string(std::lround(number * 10));
@@ -103,8 +103,8 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
     for (size_t i = GetParam(); i < windows.size(); i += parts) {
         const FeatureWindows::Window& window = windows[i];
         // Opening these changes the player's data.
-        static const std::set<std::string> changing{"tasks-change", "lobby-new-rank"};
-        if (window.name.starts_with("fight-") || changing.contains(window.name)) continue;
+        static const std::set<std::string> actions{"tasks-change", "lobby-new-rank"};
+        if (window.name.starts_with("fight-") || actions.contains(window.name)) continue;
         const Look before = open(game, window);
         for (const engine::Ref<ui::Window>& one : openWindows())
             if (one && one->contentPane()) use(game, *one->contentPane());
@@ -117,9 +117,9 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
         for (const auto& [path, value] : before) {
             const auto later = after.find(path), reopened = again.find(path);
             if (later == after.end() || later->second != value || reopened == again.end()) continue;
-            // The simulated players of the guild go on talking, and ask to join.
-            static const std::regex fromOthers("GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List");
-            if (std::regex_search(path, fromOthers)) continue;
+            // The simulated players of the guild go on talking, and ask to join. Chests and prizes are random.
+            static const std::regex changing("GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List|OpenBoxView/");
+            if (std::regex_search(path, changing)) continue;
             EXPECT_EQ(reopened->second, value) << window.name << ": " << path;
         }
     }
