@@ -103,14 +103,30 @@ bool NetManager::ReadRequest(const Entry& queued, HttpMsgRqstBase& request) {
 }
 
 bool NetManager::Withdraw(int command) {
+    return Withdraw(command, [](const Entry&) { return true; });
+}
+
+bool NetManager::Withdraw(int command, const std::function<bool(const Entry&)>& isUnwanted) {
     bool wasPosted = false;
     std::erase_if(sendMsgQueue, [&](const Head& queued) {
-        if (queued->command != command) return false;
+        if (queued->command != command || !isUnwanted(*queued)) return false;
         wasPosted |= queued->state != WAITSEND;
+        if (queued->state == SENDING) m_withdrawn.push_back(queued);
         return true;
     });
     m_lastRequests.erase(command);
     return wasPosted;
+}
+
+void NetManager::HandleWithdrawn() {
+    const std::vector<Head> withdrawn = std::exchange(m_withdrawn, {});
+    for (const Head& request : withdrawn) {
+        const HttpRequest::State state = request->www->state();
+        if (state == HttpRequest::State::Running) m_withdrawn.push_back(request);
+        if (state != HttpRequest::State::Done) continue;
+        request->isWithdrawn = true;
+        if (const std::optional<JsonData> messages = ReadBody(request->www->body())) Deliver(*messages, request);
+    }
 }
 
 void NetManager::CreateRequest(const HttpMsgRqstBase& request) {
@@ -174,6 +190,7 @@ void NetManager::NetUpdate() {
         return;
     }
     CheckHeartbeat();
+    HandleWithdrawn();
     HandleRcvedMsg();
 }
 
@@ -302,6 +319,7 @@ void NetManager::Deliver(const JsonData& messages, const Head& request) {
 // Handles one message. Catches exceptions of its listeners, so that the messages after it are still handled.
 void NetManager::ParseEntry(int command, const std::string& content, const Head& request) {
     const bool isAnswer = request && command == request->command + 1;  // otherwise, it's a push
+    if (isAnswer && request->isWithdrawn) return;
     m_answered = isAnswer ? request : nullptr;
     m_isHandlingReplies = true;
     const std::string place = "reply " + std::to_string(command);

@@ -73,6 +73,7 @@ class NetManager : public Singleton<NetManager> {
     // Also forgets the frequency limits. After a log-out, the data must be requested again, however recent it is.
     void ResetQueue() {
         sendMsgQueue.clear();
+        m_withdrawn.clear();
         m_lastRequests.clear();
     }
     // Ends the pause that SleepHttp() or a failed request has begun, so that requests are posted again.
@@ -90,11 +91,10 @@ class NetManager : public Singleton<NetManager> {
     // Like the function above, but removes only the requests for which the condition returns true.
     template <class Request>
     void Withdraw(const std::function<bool(const Request&)>& isUnwanted) {
-        const auto isUnwantedEntry = [&](const Head& queued) {
+        Withdraw(Request::wCmd, [&](const Entry& queued) {
             Request request;
-            return ReadRequest(*queued, request) && isUnwanted(request);
-        };
-        if (std::erase_if(sendMsgQueue, isUnwantedEntry) > 0) m_lastRequests.erase(Request::wCmd);
+            return ReadRequest(queued, request) && isUnwanted(request);
+        });
     }
     size_t queueLength() const { return sendMsgQueue.size(); }
     bool isQueued(int command) const;
@@ -125,6 +125,7 @@ class NetManager : public Singleton<NetManager> {
         std::unique_ptr<engine::HttpRequest> www;
         double time = 0;  // when the current post began
         int sendTimes = 0;
+        bool isWithdrawn = false;
         bool responseError = false;  // the server has replied with an error status or damaged data
     };
     // The last request of a command.
@@ -138,6 +139,9 @@ class NetManager : public Singleton<NetManager> {
     // Shared, because listeners may clear the queue while its first request is being handled.
     using Head = std::shared_ptr<Entry>;
 
+    bool Withdraw(int command, const std::function<bool(const Entry&)>& isUnwanted);
+    // Handles the pushes that arrive with the replies to withdrawn requests, but not the replies.
+    void HandleWithdrawn();
     void NoticeSleep();
     void NoticeMidnight();
     void HandleRcvedMsg();
@@ -166,6 +170,7 @@ class NetManager : public Singleton<NetManager> {
     int64_t lastDay = 0;
     std::map<std::string, std::string> headerList;
     double lastLongTimeHandleTime;
+    std::vector<Head> m_withdrawn;              // requests that were already posted
     std::map<int, LastRequest> m_lastRequests;  // by command
     bool m_isHandlingReplies = false;
     Head m_answered;     // the request whose reply is being handled, or null

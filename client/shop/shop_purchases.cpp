@@ -141,7 +141,8 @@ void ShopSys::PayBalanceRspd(const GC_Pay_Balance_Rspd& reply) {
         case E_ShopType::BASE_LEVEL:
             RefreshShopView();
             m_IsBuyBaseLevelPackge = true;
-            if (MainView* frame = uiWindowManager::inst().Showing<MainView>())
+            if (MainView* frame = uiWindowManager::inst().Showing<MainView>();
+                frame && !uiWindowManager::inst().HasPlayerMovedOn())
                 frame->ChangeUIView(E_MainViewRelevanceView::BATTLE_MAIN);
             break;
         default:

@@ -165,6 +165,17 @@ TEST_F(NetManagerTest, AResetQueueAcceptsARecentCommandAgain) {
     EXPECT_EQ(net.queueLength(), 1u);
 }
 
+// The pushes belong to other features, and the server sends them only once.
+TEST_F(NetManagerTest, AWithdrawnRequestStillBringsPushes) {
+    server.push = MsgHelper::EncodeMsg(10104, "{}");
+    net.SendMsg(CG_Shop_Buy_Rqst(), 0);
+    ASSERT_TRUE(waitForPosts(1));
+    EXPECT_TRUE(net.Withdraw(CG_Shop_Buy_Rqst::wCmd));
+    EXPECT_EQ(net.queueLength(), 0u);
+    ASSERT_TRUE(waitUntil([&] { return !replies.empty(); }));
+    EXPECT_THAT(replies, ElementsAre(10104));
+}
+
 TEST_F(NetManagerTest, AFullQueueKeepsWhatItHas) {
     for (int i = 0; i < 100; ++i) EXPECT_TRUE(net.SendMsg(CG_Shop_Buy_Rqst{.shopId = i}, 0));
     EXPECT_FALSE(net.SendMsg(CG_Shop_Buy_Rqst{.shopId = 100}, 0));

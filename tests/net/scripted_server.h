@@ -55,6 +55,7 @@ class ScriptedServer {
     }
     // Payloads of replies, by the command of the request. "{}" for all others.
     std::map<int, std::string> payloads;
+    std::string push;  // an encoded message that is sent with each reply, or empty
 
   private:
     void handlePost(const httplib::Request& request, httplib::Response& response) {
@@ -75,9 +76,9 @@ class ScriptedServer {
             response.set_content_provider(9, "text/plain", [](size_t, size_t, httplib::DataSink&) { return false; });
         if (reaction != Reaction::Answer) return;
         const auto payload = payloads.find(command);
-        response.set_content(MsgHelper::EncodeBase64String(
-                                 MsgHelper::EncodeMsg(command + 1, payload == payloads.end() ? "{}" : payload->second)),
-                             "text/plain");
+        const std::string reply = MsgHelper::EncodeMsg(command + 1, payload == payloads.end() ? "{}" : payload->second);
+        const std::string body = push.empty() ? reply : "[" + reply + "," + push + "]";
+        response.set_content(MsgHelper::EncodeBase64String(body), "text/plain");
     }
 
     httplib::Server m_http;

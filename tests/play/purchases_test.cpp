@@ -462,7 +462,8 @@ TEST_F(Purchases, ALateReplyLeavesTheNextOfferOpen) {
 }
 
 TEST_F(Purchases, ACardOfferClosesWhenNewCardsComeLate) {
-    startGame();
+    // With this seed, the new cards are of other heroes.
+    startGame({.configureServer = [](server::Options& options) { options.seed = 1; }});
     game().runDebugCommands({"coin 2000", "gem 500"});
     game().run(5);
     game().server().injectFaults(
