@@ -103,7 +103,8 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
     for (size_t i = GetParam(); i < windows.size(); i += parts) {
         const FeatureWindows::Window& window = windows[i];
         // Opening these changes the player's data.
-        static const std::set<std::string> actions{"tasks-change", "lobby-new-rank"};
+        static const std::set<std::string> actions{"tasks-change", "lobby-new-rank", "wheel-spins",
+                                                   "wheel-prize",  "wheel-ten",      "wheel-ten-prizes"};
         if (window.name.starts_with("fight-") || actions.contains(window.name)) continue;
         const Look before = open(game, window);
         for (const engine::Ref<ui::Window>& one : openWindows())
