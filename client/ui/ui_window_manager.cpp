@@ -73,8 +73,11 @@ Window* uiWindowManager::ShowWindow(const std::string& name, const UIShowCallbac
     if (!window || window->isShowing()) return window;
     window->setSortingOrder(static_cast<int>(windowClasses()[name].layer));
     window->Show();
-    // Return null if the window has deleted itself while it opened, or if its content couldn't be created.
-    if (!window || !window->isInitialized()) return nullptr;
+    if (!window) return nullptr;  // the window has deleted itself while it opened
+    if (!window->isInitialized()) {
+        window->dispose();  // its content couldn't be created
+        return nullptr;
+    }
     window->Center();
     if (FloatTipsView* tips = Showing<FloatTipsView>()) tips->MakeRoom();
     if (OnUIShow) OnUIShow();
@@ -150,6 +153,7 @@ void uiWindowManager::CloseNow(Window& window) {
 }
 
 void uiWindowManager::NoteClosed(const Window& window) {
+    if (!window.isInitialized()) return;  // it has never opened
     for (auto& one : rememberedPages)
         if (window.name == one.window) one.page = window.contentPane()->controller(one.controller)->selectedIndex();
     std::erase_if(windowList, [&](const auto& entry) { return entry.second == &window && window.disposeWhenHidden; });
