@@ -125,20 +125,20 @@ static bool logOut(TestGame& game) {
 TEST_F(PlayTest, AfterALogOutTheSameGuestOrANewOneCanPlay) {
     TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
-    const std::string first = game.text("BattleMainView/userNameText");
+    const std::string first = AccountProx::inst().getUId();  // the names of two guests can be equal
     ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
     ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn"));
     ASSERT_TRUE(game.shows("MainView"));
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(openSettings(game));
-    EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
+    EXPECT_EQ(AccountProx::inst().getUId(), first);
     game.run(10);
     EXPECT_TRUE(game.shows("MainView")) << "the earlier log-out must not go on";
 
     engine::SimulatedSdk::choices().login = engine::SimulatedSdk::Login::NewGuest;
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
-    EXPECT_NE(game.text("BattleMainView/userNameText"), first);
+    EXPECT_NE(AccountProx::inst().getUId(), first);
     EXPECT_EQ(game.text("MainView/goldnum"), "100");
 }
 
