@@ -2,9 +2,7 @@
 
 #include "client/account/game_ad_manager.h"
 #include "client/core/event_ctrl.h"
-#include "client/net/net_manager.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/base/clock.h"
 
 REGISTER_WINDOW(AdBoxView, Layer::Box);
 
@@ -25,7 +23,6 @@ void AdBoxView::AddListeners() {
 
 void AdBoxView::OnShown() {
     PATCHABLE(AdBoxView::OnShown);
-    m_openedAt = engine::Clock::sinceStart();
     RefreshView();
 }
 
@@ -57,6 +54,6 @@ void AdBoxView::Watch() {
 
 void AdBoxView::AdEndRspd(const GC_Ad_End_Rspd& reply) {
     PATCHABLE(AdBoxView::AdEndRspd, reply);
-    const bool isOwnAdvert = m_openedAt <= NetManager::inst().RequestTime();  // else the player has opened another box
-    if (reply.errorCode == 0 && isOwnAdvert) Hide();
+    // Otherwise, the player has opened this box for another advert since.
+    if (reply.errorCode == 0 && !uiWindowManager::inst().IsNewerThanRequest(name)) Hide();
 }

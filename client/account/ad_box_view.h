@@ -19,5 +19,4 @@ class AdBoxView : public UIWindowBase<MsgBoxUI::UI_AdBox> {
     void Pay();
     void Watch();
     void AdEndRspd(const GC_Ad_End_Rspd& reply);
-    double m_openedAt = 0;
 };

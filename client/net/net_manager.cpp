@@ -43,7 +43,7 @@ bool NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
     const std::string action = content.substr(content.find(','));  // without the number of the request
     // The player doesn't mean the second tap of a double tap, even if the first one has been answered in between.
     constexpr double doubleTap = 0.3;
-    const LastRequest& last = m_lastRequests[command];
+    LastRequest& last = m_lastRequests[command];
     const bool isDoubleTap =
         rule == Repeated::Refused && last.action == action && Clock::sinceStart() - last.time < doubleTap;
     if (isStop || isDoubleTap) return false;
@@ -54,7 +54,7 @@ bool NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
         if (rule != Repeated::Ignored) MustWaitHandler.raise();
         return false;
     }
-    m_lastRequests[command].action = action;
+    last.action = action;
     return true;
 }
 

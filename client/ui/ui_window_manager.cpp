@@ -108,8 +108,12 @@ void uiWindowManager::HideWindow(const std::string& name, bool dispose) {
     // Always close windows from Layer::Matching on: the game opens them by itself, not the player.
     const auto known = windowClasses().find(name);
     const bool isPlayersChoice = known != windowClasses().end() && known->second.layer < Layer::Matching;
-    const bool isNewer = m_openedAt[name] > NetManager::inst().RequestTime();
-    if (!isPlayersChoice || !isNewer || m_isClosingWindow) ForceClose(name, dispose);
+    if (!isPlayersChoice || !IsNewerThanRequest(name) || m_isClosingWindow) ForceClose(name, dispose);
+}
+
+bool uiWindowManager::IsNewerThanRequest(const std::string& name) const {
+    const auto opened = m_openedAt.find(name);
+    return opened != m_openedAt.end() && opened->second > NetManager::inst().RequestTime();
 }
 
 void uiWindowManager::ForceClose(const std::string& name, bool dispose) {

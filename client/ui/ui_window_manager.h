@@ -68,6 +68,8 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // Deletes a closed window immediately, and an open one after it has closed. The next show creates a new one.
     void DestroyWindow(const std::string& name);
     bool IsAlreadyShowed(const std::string& name);
+    // Returns whether this window was last opened after the request whose reply is being handled.
+    bool IsNewerThanRequest(const std::string& name) const;
     // Returns whether the player has opened or closed a window since this time, or since they have sent the request
     // whose reply is being handled. Such a reply must not open another window.
     bool HasPlayerMovedOn(double since) const { return m_changedAt > since; }

@@ -7,7 +7,7 @@
 
 #include "engine/base/fields.h"
 
-// What the queue does with a request while an equal one waits for its reply. Different requests are all sent.
+// Tells what the queue does with a request while an equal one waits for its reply. Different requests are all sent.
 enum class Repeated {
     Refused,  // asks the player to wait, but ignores the second tap of a double tap: for most actions of the player
     Ignored,  // does nothing, because the first reply is enough: for requests that the game sends by itself

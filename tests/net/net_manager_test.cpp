@@ -94,7 +94,7 @@ TEST_F(NetManagerTest, PostsAFormAndDeliversTheReply) {
     EXPECT_EQ(posts[0].query, "/game?v=1&t=" + std::to_string(Clock::utcMilliseconds()));
 }
 
-// Whatever the player confirms is sent, or they learn that they have to wait.
+// The queue sends each action that the player confirms, or tells the player to wait.
 TEST_F(NetManagerTest, NoActionOfThePlayerIsLostSilently) {
     int refusals = 0;
     net.MustWaitHandler.add([&] { ++refusals; });

@@ -40,6 +40,19 @@ class GuildEconomy : public PlayTest {
     }
     TestGame& game() { return *m_game; }
     bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
+    // Opens the list of card requests, in which two members ask for the same cards.
+    void openTwoRequests() {
+        startGame({"hero 20002", "cards 20002"});
+        TestClient another(game().server(), "another");
+        another.runDebugCommand("house 5");
+        CG_Guild_DonateRequest_Rqst request;
+        request.requestItemId = pipsCards;
+        for (TestClient* one : {&*member, &another})
+            ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
+        GuildProxy::inst().DonateListRqst();
+        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
+        game().run(0.5);
+    }
     static int countCards() { return ItemProxy::inst().GetItemCount(pipsCards); }
     int countCardsOfMember() {
         const GC_Item_Data_Rspd all = member->ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
@@ -95,15 +108,7 @@ TEST_F(GuildEconomy, ACardRequestIsFilledByAnotherMember) {
 }
 
 TEST_F(GuildEconomy, ARequestThatIsFilledKeepsItsRow) {
-    startGame({"hero 20002", "cards 20002"});
-    TestClient another(game().server(), "another");
-    another.runDebugCommand("house 5");
-    CG_Guild_DonateRequest_Rqst request;
-    request.requestItemId = pipsCards;
-    for (TestClient* one : {&*member, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
-    GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
-    game().run(0.5);
+    ASSERT_NO_FATAL_FAILURE(openTwoRequests());
     const int before = countCards();
     const std::string first = game().text("GuildDonationView/donationList/0/memberName");
     for (int taps = 0; taps < 8; ++taps) {
@@ -117,15 +122,7 @@ TEST_F(GuildEconomy, ARequestThatIsFilledKeepsItsRow) {
 }
 
 TEST_F(GuildEconomy, CardsGoToTwoMembersInQuickSuccession) {
-    startGame({"hero 20002", "cards 20002"});
-    TestClient another(game().server(), "another");
-    another.runDebugCommand("house 5");
-    CG_Guild_DonateRequest_Rqst request;
-    request.requestItemId = pipsCards;
-    for (TestClient* one : {&*member, &another}) ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
-    GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
-    game().run(0.5);
+    ASSERT_NO_FATAL_FAILURE(openTwoRequests());
     const int before = countCards();
     EXPECT_TRUE(game().tap("GuildDonationView/donationList/0/donateBtn"));
     game().run(0.3);

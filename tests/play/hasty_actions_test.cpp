@@ -523,7 +523,7 @@ constexpr int fightCommands[] = {CG_Fight_RoundMove_Rqst::wCmd, CG_Fight_Chat_Rq
                                  CG_Fight_ChooseHero_Rqst::wCmd, CG_Fight_GiveUp_Rqst::wCmd};
 // A new choice replaces one that is still waiting.
 constexpr int replacedCommands[] = {CG_User_Binding_Rqst::wCmd, CG_Activity_SelectHero_Rqst::wCmd};
-// They end an invitation, whatever the server replies.
+// These requests end an invitation, whatever the server replies.
 constexpr int finalCommands[] = {CG_Friend_FightCancel_Rqst::wCmd, CG_Friend_FightReject_Rqst::wCmd};
 // No window sends these.
 constexpr int unusedCommands[] = {CG_Invite_Rqst::wCmd,

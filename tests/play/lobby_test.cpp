@@ -116,13 +116,17 @@ TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
 }
 
-TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
-    TestGame& game = start();
+static void enterWithTwoChests(TestGame& game) {
     ASSERT_TRUE(game.enterGame());
     game.runDebugCommands({"chest 10221", "cup 40"});
     ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
     game.run(4);
+}
+
+TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
+    TestGame& game = start();
+    ASSERT_NO_FATAL_FAILURE(enterWithTwoChests(game));
     BattleMainProxy::inst().ChestKeyOpenRqst(1);
     ASSERT_TRUE(game.tap("BattleMainView/n51"));
     for (const int chest : {10221, 10113}) {
@@ -136,11 +140,7 @@ TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
 
 TEST_F(PlayTest, TwoChestsOpenAfterTwoQuickTaps) {
     TestGame& game = start();
-    ASSERT_TRUE(game.enterGame());
-    game.runDebugCommands({"chest 10221", "cup 40"});
-    ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
-    game.run(4);
+    ASSERT_NO_FATAL_FAILURE(enterWithTwoChests(game));
     game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.2, .command = CG_Chest_Open_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game.tap("BattleMainView/n51"));
     game.run(0.2);

@@ -114,7 +114,7 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
         forgetWindows(game);
         const Look after = open(game, window);
         forgetWindows(game);
-        // What differs between two new windows depends on the time, not on the player.
+        // Skip properties that differ even between two new windows: they depend on the time, not on the player.
         for (const auto& [path, value] : before) {
             const auto later = after.find(path), reopened = again.find(path);
             if (later == after.end() || later->second != value || reopened == again.end()) continue;

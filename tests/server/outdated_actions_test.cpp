@@ -12,6 +12,7 @@
 #include "common/messages/rewards.h"
 #include "common/messages/shop.h"
 #include "server/job.h"
+#include "tests/server/owned_items.h"
 #include "tests/server/test_client.h"
 
 namespace {
@@ -19,7 +20,7 @@ namespace {
 using server::day;
 using server::hour;
 
-// What the game shows, and the request that it sends when the player taps.
+// A part of the game: what it shows, and the request that the client sends when the player taps there.
 struct Screen {
     std::vector<int> shown;
     std::shared_ptr<HttpMsgRqstBase> tap;
@@ -118,15 +119,10 @@ struct OutdatedAction : testing::TestWithParam<Change> {
     TestServer server;
     TestClient player{server, "one"};
 
-    // Returns how many of each item the player has, with gold, gems and runes.
+    // Also counts the red runes.
     std::map<int, int> ownedItems() {
-        std::map<int, int> all;
-        for (const OneItem& item : player.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
-            all[item.itemId] += item.count;
-        const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
-        all[2] = data.coin;
-        all[3] = data.gem;
-        all[4] = data.runeData.spriteRed;
+        std::map<int, int> all = ::ownedItems(player);
+        all[4] = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteRed;
         return all;
     }
 };

@@ -9,6 +9,7 @@
 #include "common/messages/player.h"
 #include "common/messages/rewards.h"
 #include "server/job.h"
+#include "tests/server/owned_items.h"
 #include "tests/server/test_client.h"
 
 namespace {
@@ -43,16 +44,7 @@ struct Wheel : testing::Test {
         return askAboutWheel<GC_Activity_LotteryRefresh_Rspd, CG_Activity_LotteryRefresh_Rqst>(type);
     }
     int gems() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem; }
-    // Returns how many of each item the player has, with gold and gems.
-    std::map<int, int> ownedItems() {
-        std::map<int, int> all;
-        for (const OneItem& item : player.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
-            all[item.itemId] += item.count;
-        const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
-        all[2] = data.coin;
-        all[3] = data.gem;
-        return all;
-    }
+    std::map<int, int> ownedItems() { return ::ownedItems(player); }
     GC_Activity_Data_Rspd activities() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
 };
 
