@@ -5,6 +5,7 @@
 
 #include "client/core/event_ctrl.h"
 #include "client/core/time_utils.h"
+#include "common/messages/account.h"
 #include "common/wire/codec.h"
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -111,7 +112,8 @@ bool NetManager::Withdraw(int command, const std::function<bool(const Entry&)>& 
     std::erase_if(sendMsgQueue, [&](const Head& queued) {
         if (queued->command != command || !isUnwanted(*queued)) return false;
         wasPosted |= queued->state != WAITSEND;
-        if (queued->state == SENDING) m_withdrawn.push_back(queued);
+        // The pushes of a login are about the player who would have logged in. Another one does so instead.
+        if (queued->state == SENDING && command != CG_User_Login_Rqst::wCmd) m_withdrawn.push_back(queued);
         return true;
     });
     m_lastRequests.erase(command);

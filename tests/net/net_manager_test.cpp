@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "client/core/event_ctrl.h"
+#include "common/messages/account.h"
 #include "common/messages/payment.h"
 #include "common/messages/server.h"
 #include "common/messages/shop.h"
@@ -174,6 +175,12 @@ TEST_F(NetManagerTest, AWithdrawnRequestStillBringsPushes) {
     EXPECT_EQ(net.queueLength(), 0u);
     ASSERT_TRUE(waitUntil([&] { return !replies.empty(); }));
     EXPECT_THAT(replies, ElementsAre(10104));
+
+    net.SendMsg(CG_User_Login_Rqst(), 0);
+    ASSERT_TRUE(waitForPosts(2));
+    net.Withdraw(CG_User_Login_Rqst::wCmd);
+    waitForPostEnd();
+    EXPECT_THAT(replies, ElementsAre(10104)) << "these pushes are about a player who doesn't log in any more";
 }
 
 TEST_F(NetManagerTest, AFullQueueKeepsWhatItHas) {
