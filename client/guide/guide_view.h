@@ -8,6 +8,7 @@
 // Darkens the screen around one widget, the target, and explains it.
 class GuideView : public UIWindowBase<Guide::UI_GuideView> {
   public:
+    GuideView() { isAutoPop = true; }
     // Shows a step of the main tutorial. Saves the next step immediately, so that a player who quits now continues with
     // that one.
     void ShowOneGroupGuide(int indexID, const engine::Action<>& callback);

@@ -315,8 +315,8 @@ TEST_F(PlayTest, KeysDoNotFlyOnWhenThePlayerReturnsToTheLobby) {
         EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 2));
 }
 
-// The player changes the tab and taps something whose reply is late. Meanwhile, the last page slides away, and notices
-// come and go.
+// The player changes the tab and taps something whose reply is late. Meanwhile, the last page slides away, notices
+// come and go, and an explanation opens.
 TEST_F(PlayTest, WhatMovesByItselfDoesNotStopAnAwaitedWindow) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
@@ -327,7 +327,7 @@ TEST_F(PlayTest, WhatMovesByItselfDoesNotStopAnAwaitedWindow) {
     game.run(0.1);
     ActivityProxy::inst().GetLotteryData(ELotteryType::CommonLevel);
     game.run(0.1);
-    for (const char* notice : {"TaskStatusChangeView", "FriendNoticeBarView"})
+    for (const char* notice : {"TaskStatusChangeView", "FriendNoticeBarView", "GuideView"})
         uiWindowManager::inst().ShowWindow(notice);
     game.run(1);
     NetManager::inst().ResetQueueMsg();
