@@ -111,9 +111,10 @@ bool NetManager::Withdraw(int command, const std::function<bool(const Entry&)>& 
     bool wasPosted = false;
     std::erase_if(sendMsgQueue, [&](const Head& queued) {
         if (queued->command != command || !isUnwanted(*queued)) return false;
-        wasPosted |= queued->state != WAITSEND;
+        if (queued->state == WAITSEND) return true;
+        wasPosted = true;
         // The pushes of a login are about the player who would have logged in. Another one does so instead.
-        if (queued->state == SENDING && command != CG_User_Login_Rqst::wCmd) m_withdrawn.push_back(queued);
+        if (command != CG_User_Login_Rqst::wCmd) m_withdrawn.push_back(queued);
         return true;
     });
     m_lastRequests.erase(command);
@@ -124,10 +125,16 @@ void NetManager::HandleWithdrawn() {
     const std::vector<Head> withdrawn = std::exchange(m_withdrawn, {});
     for (const Head& request : withdrawn) {
         const HttpRequest::State state = request->www->state();
-        if (state == HttpRequest::State::Running) m_withdrawn.push_back(request);
-        if (state != HttpRequest::State::Done) continue;
+        if (state == HttpRequest::State::Running) {
+            m_withdrawn.push_back(request);
+            continue;
+        }
         request->isWithdrawn = true;
-        if (const std::optional<JsonData> messages = ReadBody(request->www->body())) Deliver(*messages, request);
+        const bool hasReply = state == HttpRequest::State::Done;
+        if (const std::optional<JsonData> messages = hasReply ? ReadBody(request->www->body()) : std::nullopt)
+            Deliver(*messages, request);
+        else
+            isOutdated = true;  // the pushes are lost, because nobody repeats the request
     }
 }
 

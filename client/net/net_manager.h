@@ -164,7 +164,7 @@ class NetManager : public Singleton<NetManager> {
     std::vector<std::unique_ptr<engine::HttpRequest>> m_posts;  // requests outside the queue
     bool isStop = false;
     bool isSleep = false;
-    bool isOutdated = false;  // a request was dropped, and no reply has come since
+    bool isOutdated = false;  // a reply was lost for good, and no other has come since
     double sleepToTime = 0;
     double secondsAtLastSleep;  // secondsWithoutFrames() when the last sleep was noticed
     int64_t lastDay = 0;

@@ -183,6 +183,19 @@ TEST_F(NetManagerTest, AWithdrawnRequestStillBringsPushes) {
     EXPECT_THAT(replies, ElementsAre(10104)) << "these pushes are about a player who doesn't log in any more";
 }
 
+TEST_F(NetManagerTest, DataAreRequestedAgainIfAWithdrawnRequestGetsNoReply) {
+    int catchUps = 0;
+    net.CatchUpHandler.add([&] { ++catchUps; });
+    server.script({Reaction::Close});
+    net.SendMsg(CG_Shop_Buy_Rqst(), 0);
+    ASSERT_TRUE(waitForPosts(1));
+    net.Withdraw(CG_Shop_Buy_Rqst::wCmd);
+    waitForPostEnd();
+    net.SendMsg(CG_Ping_Rqst(), 0);
+    ASSERT_TRUE(waitForEmptyQueue());
+    EXPECT_EQ(catchUps, 1);
+}
+
 TEST_F(NetManagerTest, AFullQueueKeepsWhatItHas) {
     for (int i = 0; i < 100; ++i) EXPECT_TRUE(net.SendMsg(CG_Shop_Buy_Rqst{.shopId = i}, 0));
     EXPECT_FALSE(net.SendMsg(CG_Shop_Buy_Rqst{.shopId = 100}, 0));
