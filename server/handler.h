@@ -54,16 +54,17 @@ struct RegisterHandler : HandlerEntry {
 };
 
 // Returns whether the request is based on data that the client received before `changedAt`, a Unix second. Requests
-// without `lastTs`, such as those of scripts, are never outdated.
-inline bool isOutdated(const HttpMsgRqstBase& request, int changedAt) {
-    return request.lastTs != 0 && request.lastTs < changedAt;
+// without `lastTs`, such as those of scripts, are never outdated. If `changedAt` is in the future, the clock was set
+// back since then. Accept the request in this case, as the player would otherwise be refused for hours.
+inline bool isOutdated(const Context& context, const HttpMsgRqstBase& request, int changedAt) {
+    return request.lastTs != 0 && request.lastTs < changedAt && changedAt <= context.seconds();
 }
 
 // Refuses an outdated request, so that players don't pay for what they haven't seen. Returns false if it is up to date.
 // After a refusal, the client requests its data again.
 template <class Reply>
 bool refuseIfOutdated(Context& context, const HttpMsgRqstBase& request, int changedAt) {
-    if (!isOutdated(request, changedAt)) return false;
+    if (!isOutdated(context, request, changedAt)) return false;
     context.refuse<Reply>(EServerError::Refused, "This has just changed. Please look again");
     return true;
 }

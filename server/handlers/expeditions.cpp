@@ -207,7 +207,7 @@ static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqs
     const int renewedBefore = book.renewedAt;
     renewExpeditionsIfDue(context, book);
     // New expeditions have just come, but the player hasn't seen them yet. They cost nothing.
-    if (renewedBefore != book.renewedAt || isOutdated(request, book.renewedAt)) {
+    if (renewedBefore != book.renewedAt || isOutdated(context, request, book.renewedAt)) {
         fillExpeditions(context, *context.player, book, context.reply<Reply>());
         return;
     }
@@ -292,7 +292,7 @@ static std::string_view expeditionStartRefusalReason(Context& context, const Err
     std::set<int> heroes, indices;
     int helpers = 0;
     // The list may have changed since the client received it.
-    bool isUpToDate = !request.dispatchList.empty() && !isOutdated(request, book.changedAt);
+    bool isUpToDate = !request.dispatchList.empty() && !isOutdated(context, request, book.changedAt);
     for (const ExpeditionDispatch& team : request.dispatchList) {
         const auto index = static_cast<size_t>(team.taskIndex);
         isUpToDate = isUpToDate && team.taskIndex >= 0 && index < book.errands.size() &&

@@ -78,7 +78,7 @@ static void buyFortuneChest(Context& context, const CG_Shop_Buy_Rqst& request) {
     const int shownDay = context.readBook<FortuneBook>(context.player->id).day;
     FortuneBook& book = updateFortuneChest(context, chest);
     // Another request may have drawn today's cards already, while the player still saw yesterday's.
-    if (shownDay != book.day || isOutdated(request, book.day * day)) return refuse("There are new cards now");
+    if (shownDay != book.day || isOutdated(context, request, book.day * day)) return refuse("There are new cards now");
     if (book.bought > 0) return refuse("This is sold out");
     const auto currency = static_cast<E_CurrencyType>(context.tables.number("shop_mobile", rows[0], "cost_type"));
     if (!takePrice(context, request, currency, priceOf(context, rows[0]))) return;

@@ -185,8 +185,9 @@ static void buyNewWheelPrizes(Context& context, const CG_Activity_LotteryRefresh
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
     // If the present prizes are new to the player, send them without payment instead of replacing them.
-    const bool isNew = renewWheelPrizesIfDue(context, *kind) ||
-                       isOutdated(request, (context.readBook<WheelBook>(context.player->id).*kind->wheel).drawnAt);
+    const bool isNew =
+        renewWheelPrizesIfDue(context, *kind) ||
+        isOutdated(context, request, (context.readBook<WheelBook>(context.player->id).*kind->wheel).drawnAt);
     if (!isNew) {
         if (!context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes))) {
             context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");

@@ -143,4 +143,21 @@ TEST_P(OutdatedAction, CostsNothing) {
 INSTANTIATE_TEST_SUITE_P(Changes, OutdatedAction, testing::ValuesIn(changes),
                          [](const auto& info) { return std::string(info.param.name); });
 
+// When the server starts again after the machine's clock was set back, its records contain times that are still to
+// come.
+TEST(OutdatedActions, PlayersCanActAfterTheClockWasSetBack) {
+    RestartableServer server;  // its clock is set back at each restart
+    TestClient player(*server, "one");
+    server->advanceTime(6 * hour);
+    player.runDebugCommand("cup 100");
+    wheelSpin(player);
+    expeditions(player);
+    server.restart();
+    player.logIn("one");
+    EXPECT_EQ(player.ask<GC_Activity_LotteryDraw_Rspd>(*wheelSpin(player).tap).errorCode, 0);
+    const Screen old = expeditions(player);
+    player.ask<GC_Expedition_Refresh_Rspd>(*old.tap);
+    EXPECT_NE(expeditions(player).shown, old.shown) << "the player exchanged them";
+}
+
 }  // namespace
