@@ -229,7 +229,12 @@ void AudioSource::pause() {
 void AudioSource::stop() {
     if (hasVoice()) {
         voiceOwners[static_cast<size_t>(m_voice)] = nullptr;
-        Mix_HaltChannel(m_voice);
+        // Without fading out, a sound that is cut off ends with a click. A paused voice wouldn't fade, but stay busy.
+        constexpr int fadeMilliseconds = 250;
+        if (m_paused)
+            Mix_HaltChannel(m_voice);
+        else
+            Mix_FadeOutChannel(m_voice, fadeMilliseconds);
     }
     m_voice = -1;
     m_playing = m_paused = false;
