@@ -428,11 +428,12 @@ Routine playui::DelayTime() {
         const int left = --fight.m_RefreshTime;
         if (left <= countdownSeconds) {
             if (left > 0 && mView->m_camp.shows(UI_play::Camp::quiet))
-                MusicManager::inst().PlaySound("TurnClock2", 1, true, true);  // ticks until HideRemainTimeUI()
+                MusicManager::inst().PlaySound("TurnClock2", 1, true, true);  // ticks until the turn is over
             mView->m_camp.show(left < 0 ? UI_play::Camp::quiet : UI_play::Camp::counting);
             mView->m_daojishitext->setText(std::to_string(std::max(0, left)));
         }
         if (left < 1) {
+            MusicManager::inst().StopSound("TurnClock2");
             GamePlayController::inst().TimeIsUp();
             GamePlayController::inst().onPieceResetSize();
             fight.FightRefreshRqst();

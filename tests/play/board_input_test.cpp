@@ -56,14 +56,29 @@ TEST_F(PlayTest, ALineStillHeldAtTheEndOfTheTurnCounts) {
     EXPECT_TRUE(game.waitFor(hasOwnHeroOnBoard, 20));
 }
 
-TEST_F(PlayTest, TheClockTicksUntilTheTurnIsOver) {
+// Whether a sound or music is playing.
+bool sounds(const char* name) {
+    return MusicManager::inst().node()->child(name) != nullptr;
+}
+bool ticks() {
+    return sounds("TurnClock2");
+}
+
+TEST_F(PlayTest, TheClockTicksUntilTheTimeIsUp) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(canDraw, 120));
-    const auto ticks = [] { return MusicManager::inst().node()->child("TurnClock2") != nullptr; };
     ASSERT_TRUE(game.waitFor(ticks, 60));
     game.run(5);
     EXPECT_TRUE(ticks());
+    ASSERT_TRUE(game.waitFor([] { return sounds("time_is_up"); }, 20));
+    EXPECT_FALSE(ticks());
+}
+
+TEST_F(PlayTest, TheClockStopsAtALogOut) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(ticks, 120));
     AccountSys::inst().LogOut();
     game.run(0.1);
     EXPECT_FALSE(ticks());
