@@ -13,6 +13,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/game_timer.h"
 #include "client/core/logger.h"
+#include "client/core/music_manager.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/gate_proxy.h"
 #include "client/net/net_manager.h"
@@ -272,6 +273,7 @@ void AccountSys::LogOut() {
     constexpr int paymentRetryTimer = 20001;
     GameTimerManager::inst().RemoveTimer(paymentRetryTimer);
     BattleMainSys::inst().CloseGameOver(false, false);
+    MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);  // or a fight's music would play on at the login
     uiWindowManager::inst().HideAllWindow(true);
     UIPackageManager::inst().UnloadAllUIPackage();
     uiWindowManager::inst().RemoveAllUI();

@@ -75,13 +75,15 @@ TEST_F(PlayTest, TheClockTicksUntilTheTimeIsUp) {
     EXPECT_FALSE(ticks());
 }
 
-TEST_F(PlayTest, TheClockStopsAtALogOut) {
+TEST_F(PlayTest, ALogOutEndsTheSoundsOfAFight) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(ticks, 120));
     AccountSys::inst().LogOut();
     game.run(0.1);
     EXPECT_FALSE(ticks());
+    EXPECT_FALSE(sounds("music_gameplay_v2"));
+    EXPECT_TRUE(sounds("EpicMenuFinal"));
 }
 
 // Also if the board is reloaded in the middle of a turn, shortly before the next refresh request is due.
