@@ -279,18 +279,18 @@ class Sound {
     // players perceive.
     void normalize() {
         const size_t window = sampleRate / 5;
-        double sum = 0, loudest = 0, before = 0;
+        double sum = 0, loudest = 0, low = 0;
         std::vector<double> squares(m_samples.size());
         for (size_t i = 0; i < m_samples.size(); ++i) {
-            // A simple high-pass filter, because low tones sound softer than they measure.
-            const double one = m_samples[i] - 0.6 * before;
-            before = m_samples[i];
+            // A high-pass filter at 740 Hz, because low tones sound softer than they measure.
+            low += 0.135 * (m_samples[i] - low);
+            const double one = m_samples[i] - low;
             squares[i] = one * one;
             sum += squares[i];
             if (i >= window) sum -= squares[i - window];
             loudest = std::max(loudest, sum / static_cast<double>(window));
         }
-        const double factor = 0.11 / std::sqrt(std::max(loudest, 1e-9)) * m_volume * m_kindLoudness;
+        const double factor = 0.125 / std::sqrt(std::max(loudest, 1e-9)) * m_volume * m_kindLoudness;
         const size_t end = m_loop > 0 ? 0 : std::min<size_t>(m_samples.size(), sampleRate / 100);
         for (size_t i = 0; i < m_samples.size(); ++i) {
             double one = m_samples[i] * factor;
