@@ -31,7 +31,8 @@ struct PassBook {
     std::vector<int> freeTaken, passTaken;  // steps whose gifts were claimed
     int missedPass = 0;  // beginning of the player's last season if they didn't have its pass, otherwise 0
     int lastWins = 0;    // wins in that season
-    FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken, missedPass, lastWins)
+    int hasFrame = 0;    // 1 if an earlier pass brought the avatar frame
+    FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken, missedPass, lastWins, hasFrame)
 };
 // Belongs to the server, not to a player.
 struct SeasonsBook {
@@ -95,6 +96,18 @@ static bool contains(const std::vector<int>& steps, int step) {
     return std::ranges::count(steps, step) > 0;
 }
 
+static OneItem freeGift(Context& context, int step) {
+    return {numberFromSteps(context, step, "free_item"), numberFromSteps(context, step, "free_sum")};
+}
+
+// All passes bring the same avatar frame. Players who have it get gems instead.
+static OneItem passGift(Context& context, const PassBook& book, int step) {
+    constexpr int gemsForFrame = 60;  // the price of such frames in the shop
+    const OneItem gift{numberFromSteps(context, step, "pass_item"), numberFromSteps(context, step, "pass_sum")};
+    const bool isRepeated = book.hasFrame && itemTypeOf(context, gift.itemId) == E_ItemType::HEAD_PORTRAIT;
+    return isRepeated ? OneItem{static_cast<int>(EItemId::Gem), gemsForFrame} : gift;
+}
+
 // ---- The end of a season
 
 static void mailUnclaimedStepGifts(Context& context, const std::string& playerId, const PassBook& book) {
@@ -102,11 +115,9 @@ static void mailUnclaimedStepGifts(Context& context, const std::string& playerId
     std::map<int, int, std::greater<>> left;  // count by item id, the highest id first
     for (const int step : passSteps(context)) {
         if (book.wins < numberFromSteps(context, step, "wins")) continue;
-        const auto add = [&](const char* item, const char* sum) {
-            left[numberFromSteps(context, step, item)] += numberFromSteps(context, step, sum);
-        };
-        if (!contains(book.freeTaken, step)) add("free_item", "free_sum");
-        if (book.paid > 0 && !contains(book.passTaken, step)) add("pass_item", "pass_sum");
+        const auto add = [&](const OneItem& gift) { left[gift.itemId] += gift.count; };
+        if (!contains(book.freeTaken, step)) add(freeGift(context, step));
+        if (book.paid > 0 && !contains(book.passTaken, step)) add(passGift(context, book, step));
     }
     if (left.empty()) return;
     NewMail mail{.row = mailRow, .values = {std::to_string(seasonNumber(context, book.season))}};
@@ -124,7 +135,8 @@ static PassBook& passBookForThisSeason(Context& context, const std::string& play
     book = {.season = season,
             .paid = std::max(last.paid - 1, 0),
             .missedPass = last.paid == 0 ? last.season : 0,
-            .lastWins = last.wins};
+            .lastWins = last.wins,
+            .hasFrame = last.hasFrame || last.paid > 0};
     // The first step needs no win, so a player who has bought the pass has a gift even without a win.
     if (last.wins > 0 || last.paid > 0) mailUnclaimedStepGifts(context, playerId, last);
     return book;
@@ -157,11 +169,11 @@ static ShopPassport seasonPassOffer(Context& context, const Player& player) {
     if (const int next = firstLockedStep(context, book))
         pass.nextUnlockRankTime = stepUnlockTime(context, next) - context.seconds();
     for (const int step : passSteps(context)) {
-        const int item = numberFromSteps(context, step, "pass_item"),
-                  count = numberFromSteps(context, step, "pass_sum");
-        if (item == static_cast<int>(EItemId::Coin)) pass.rewardPreviewCoinCount += count;
-        if (item == static_cast<int>(EItemId::Gem)) pass.rewardPreviewGemCount += count;
-        if (itemTypeOf(context, item) == E_ItemType::HEAD_PORTRAIT) pass.rewardPreviewHeadList.push_back(item);
+        const OneItem gift = passGift(context, book, step);
+        if (gift.itemId == static_cast<int>(EItemId::Coin)) pass.rewardPreviewCoinCount += gift.count;
+        if (gift.itemId == static_cast<int>(EItemId::Gem)) pass.rewardPreviewGemCount += gift.count;
+        if (itemTypeOf(context, gift.itemId) == E_ItemType::HEAD_PORTRAIT)
+            pass.rewardPreviewHeadList.push_back(gift.itemId);
     }
     return pass;
 }
@@ -172,19 +184,17 @@ static void pushSeason(Context& context, const Player& player) {
     reply.passport = seasonPassOffer(context, player);
     for (const int step : passSteps(context)) {
         const bool isReached = isStepReached(context, book, step);
-        const auto gift = [&](const char* item, const char* sum) {
-            return withAllowedCards(context, player,
-                                    {resolveLeagueChest(context, player, numberFromSteps(context, step, item)),
-                                     numberFromSteps(context, step, sum)});
+        const auto forPlayer = [&](const OneItem& gift) {
+            return withAllowedCards(context, player, {resolveLeagueChest(context, player, gift.itemId), gift.count});
         };
-        const OneItem freeGift = gift("free_item", "free_sum"), passGift = gift("pass_item", "pass_sum");
+        const OneItem forAll = forPlayer(freeGift(context, step)), withPass = forPlayer(passGift(context, book, step));
         reply.rankList.push_back({.id = step,
                                   .activeNeedLevel = numberFromSteps(context, step, "wins"),
                                   .unlockNeedGem = numberFromSteps(context, step, "gem"),
-                                  .freeRewardItemId = freeGift.itemId,
-                                  .freeRewardItemCount = freeGift.count,
-                                  .vipRewardItemId = passGift.itemId,
-                                  .vipRewardItemCount = passGift.count,
+                                  .freeRewardItemId = forAll.itemId,
+                                  .freeRewardItemCount = forAll.count,
+                                  .vipRewardItemId = withPass.itemId,
+                                  .vipRewardItemCount = withPass.count,
                                   .isUnlock = isStepUnlocked(context, book, step),
                                   .freeRewardIsActive = isReached,
                                   .vipRewardIsActive = isReached && book.paid > 0,
@@ -251,9 +261,8 @@ static void claimStepGift(Context& context, const CG_Season_Reward_Rqst& request
     reply.rewardVip = isPassGift;
     if (!why.empty()) return;
     (isPassGift ? book.passTaken : book.freeTaken).push_back(request.id);
-    const Reward gift = giveReward(context, *context.player,
-                                   numberFromSteps(context, request.id, isPassGift ? "pass_item" : "free_item"),
-                                   numberFromSteps(context, request.id, isPassGift ? "pass_sum" : "free_sum"));
+    const OneItem item = isPassGift ? passGift(context, book, request.id) : freeGift(context, request.id);
+    const Reward gift = giveReward(context, *context.player, item.itemId, item.count);
     reply.itemList = gift.items;
     reply.chestId = gift.chestId;
 }
@@ -274,7 +283,12 @@ static Reward deliverSeasonPass(Context& context, Player& player, int shopId) {
     if (book.missedPass == last && orderedAt >= last && orderedAt < book.season) {
         book.missedPass = 0;
         mailUnclaimedStepGifts(context, player.id,
-                               {.season = last, .wins = book.lastWins, .paid = 1, .freeTaken = passSteps(context)});
+                               {.season = last,
+                                .wins = book.lastWins,
+                                .paid = 1,
+                                .freeTaken = passSteps(context),
+                                .hasFrame = book.hasFrame || book.paid > 0});
+        if (book.paid == 0) book.hasFrame = 1;
     } else {
         ++book.paid;
     }

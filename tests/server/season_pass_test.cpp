@@ -4,6 +4,7 @@
 
 #include "common/messages/player.h"
 #include "common/messages/social.h"
+#include "server/handlers/items.h"
 #include "tests/server/shopper.h"
 
 namespace {
@@ -169,6 +170,24 @@ TEST_F(SeasonPass, APassOrderedInTimeBringsTheGiftsOfItsSeason) {
         for (const OneItem& gift : letter.itemList) gifts[gift.itemId] -= gift.count;
     for (const auto& [item, missing] : gifts) EXPECT_EQ(missing, 0) << item;
     EXPECT_EQ(season().passport.isActive, 0);
+}
+
+// All passes bring the same avatar frame. A second one would be worth nothing.
+TEST_F(SeasonPass, OnlyTheFirstPassBringsTheFrame) {
+    for (const int passesBefore : {0, 1, 2}) {
+        EXPECT_TRUE(buy(seasonPass));
+        const GC_Season_Data_Rspd shown = season();
+        EXPECT_EQ(shown.passport.rewardPreviewHeadList.size(), passesBefore == 0 ? 1u : 0u);
+        const OneItem gift{shown.rankList.at(0).vipRewardItemId, shown.rankList.at(0).vipRewardItemCount};
+        EXPECT_EQ(gift.itemId == static_cast<int>(server::EItemId::Gem), passesBefore > 0);
+        const int gemsBefore = gems();
+        // The first frame isn't collected, and so arrives by mail.
+        if (passesBefore > 0) {
+            EXPECT_EQ(claim(1, true).errorCode, 0);
+            EXPECT_EQ(gems(), gemsBefore + gift.count);
+        }
+        server->advanceTime(seasonDays * oneDay);
+    }
 }
 
 // A paid pass is always delivered. If the player has the one of this season, it is for the next season.
