@@ -69,6 +69,7 @@ void TaskView::OnTaskShow() {
     // The glow of the button that opens the chest.
     UIVfxDatas::Place(mContentPane()->m_finishvfx, "ui_shuaxin_glow", {-397, 0, 0});
     RefreshTask();
+    ScrollToNextTask();
     mContentPane()->m_born->play();
     constexpr double rowDelay = 0.1;
     for (int i = 0; auto* item = mContentPane()->m_tasklist->row<UI_taskItem>(i); ++i)
@@ -99,6 +100,15 @@ void TaskView::RefreshTask() {
     TaskRedPoint();
     if (TaskDataProx::inst().playVfxTaskId != 0 && !m_celebration.isRunning())
         m_celebration = engine::startRoutine(this, Celebrate());
+}
+
+// Subscribers have a fourth task, which is below the edge of the list. It must not go unnoticed when it is the only one
+// left.
+void TaskView::ScrollToNextTask() {
+    PATCHABLE(TaskView::ScrollToNextTask);
+    auto next = std::ranges::find(tasks(), ETaskStatus::Achieved, &Task::taskStatus);
+    if (next == tasks().end()) next = std::ranges::find(tasks(), ETaskStatus::Doing, &Task::taskStatus);
+    mContentPane()->m_tasklist->scrollToView(next == tasks().end() ? 0 : static_cast<int>(next - tasks().begin()));
 }
 
 void TaskView::TaskRedPoint() {

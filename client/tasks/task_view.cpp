@@ -52,7 +52,8 @@ void TaskView::OnTypeChange() {
     mContentPane()->m_expeditionResetGroup->setVisible(true);
     switch (tabOf(*mContentPane())) {
         case E_TaskViewType::Task:
-            return RefreshTask();
+            RefreshTask();
+            return ScrollToNextTask();
         case E_TaskViewType::Expedition:
             mContentPane()->m_expeditionItemList->scrollToView(0);
             return RefreshExpedition();

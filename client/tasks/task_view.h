@@ -45,6 +45,7 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void ShowTimes();
     void TaskListRender(int index, TaskUI::UI_taskItem& item);
     void ShowSeals();
+    void ScrollToNextTask();
     void TaskRedPoint();
     void OnTaskItemRereshClick(int taskId);
     void OnTaskItemRefreshOKClick(int taskId);

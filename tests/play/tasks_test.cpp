@@ -165,9 +165,8 @@ TEST_F(Tasks, GlowWhereTheRewardWasTaken) {
     startGame();
     game().runDebugCommands({"favours 30010", "task 4"});
     ASSERT_NO_FATAL_FAILURE(openPage());
-    static_cast<engine::ui::List*>(game().find("TaskView/tasklist"))->scrollToView(3);
-    game().run(0.5);
-    ASSERT_TRUE(game().tap(task(3, "getbtn")));
+    ASSERT_TRUE(game().tap(task(3, "getbtn")))
+        << "the page must open at the reward, which is below the edge of the list";
     const auto glows = [&](int place) {
         return static_cast<engine::ui::Graph*>(game().find(task(place, "refreshVfx")))->hasSceneObject();
     };
