@@ -11,6 +11,7 @@
 #include <random>
 #include <set>
 #include <thread>
+#include <utility>
 
 #include "client/core/listening.h"
 #include "client/net/net_manager.h"
@@ -85,9 +86,12 @@ struct ReplyLogger {
     void logPayment(const GC_Pay_Balance_Rspd& reply) {
         if (reply.errorCode == 0) logEvent("seen " + reply.purchase);
     }
+    // Some replies arrive twice, so the time of the request tells purchases apart.
     void logGoldPurchase(const GC_Shop_Buy_Rspd& reply) {
-        if (reply.errorCode == 0) logEvent("gold");
+        const double time = NetManager::inst().RequestTime();
+        if (reply.errorCode == 0 && std::exchange(lastPurchase, time) != time) logEvent("gold");
     }
+    double lastPurchase = -1;
 };
 
 }  // namespace
@@ -205,6 +209,7 @@ TEST(KilledShopper, GetsAndSeesEveryPaymentOnce) {
     EXPECT_EQ(player.coin, goldAtFirst + bought * goldInPack);
     EXPECT_EQ(player.gems, gemsAtFirst + paid * gemsInPack - bought * priceOfGold);
     EXPECT_LE(bought, static_cast<int>(all.count("asks"))) << "something was bought twice";
+    EXPECT_GE(bought, static_cast<int>(all.count("gold"))) << "a purchase that the player saw was lost";
     EXPECT_GE(bought, 10 * wantedPayments());
     int again = 0;
     for (const engine::StoreLedger::Payment& payment : payments) {
