@@ -4,6 +4,7 @@
 
 #include <climits>
 #include <map>
+#include <memory>
 #include <set>
 
 #include "common/messages/fight.h"
@@ -95,15 +96,18 @@ class RandomClients {
     }
     size_t roll(size_t below) { return static_cast<size_t>(m_dice.roll(static_cast<int>(below))); }
 
-    static void checkRoom(const server::Room& room) {
+    void checkRoom(const server::Room& room) {
         for (const fight::Cell& cell : room.fight->state().cells) {
             EXPECT_TRUE(cell.colour >= 0 && cell.colour <= 4) << cell.colour;
             EXPECT_EQ(cell.hero != 0, cell.hp > 0) << cell.hp;
         }
         if (room.isOver()) {
-            const fight::Fight again(room.rules, room.fight->setup(), room.fight->moves());
-            EXPECT_EQ(again.winner(), room.fight->winner());
-            EXPECT_EQ(again.baseHp(0), room.fight->baseHp(0));
+            // Playing a fight again takes long, so do it once, and check after each request that the fight stays so.
+            std::unique_ptr<fight::Fight>& again = m_playedAgain[room.key];
+            if (!again || again->moves() != room.fight->moves())
+                again = std::make_unique<fight::Fight>(room.rules, room.fight->setup(), room.fight->moves());
+            EXPECT_EQ(again->winner(), room.fight->winner());
+            EXPECT_EQ(again->baseHp(0), room.fight->baseHp(0));
         }
     }
 
@@ -146,6 +150,7 @@ class RandomClients {
     server::ServerState m_serverState;
     std::string m_ids[5];
     Payments m_paid;
+    std::map<std::string, std::unique_ptr<fight::Fight>> m_playedAgain;  // by room
 };
 
 TEST(RandomRequests, FightsStayConsistentAndArePaidOnce) {
