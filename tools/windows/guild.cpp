@@ -5,6 +5,7 @@
 #include "client/guild/guild_sys.h"
 #include "client/guild/guild_view.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "tools/windows/windows.h"
 
 // Taps through the tutorial's explanations.
@@ -79,7 +80,9 @@ static void showJoinRequests(TestGame& game) {
     game.waitFor([&] { return game.shows("GuildHallView"); }, 5);
     game.run(1);
     finishTutorial(game);
+    engine::Clock::stepByHand(1);  // seconds a frame: the simulated players apply after minutes
     game.run(700);
+    engine::Clock::stepByHand(TestGame::frameTime);
     if (game.shows("GuildDonationView")) game.pressBack();  // where the tutorial ends
     game.run(1);
     game.tap("GuildHallView/reviewBtn");
