@@ -151,6 +151,9 @@ void GuildSys::ShowGuildInfoViewByGuildId(int guildId, bool externalOpen) {
 
 void GuildSys::OpenMemeberInfo(const std::string& userId, bool externalOpen) {
     PATCHABLE(GuildSys::OpenMemeberInfo, userId, externalOpen);
+    // The window would show the member's old job. When the reply came, "Promote" would become "Make leader", and
+    // "Demote" would become "Remove", just as the player taps it again.
+    if (NetManager::inst().MustWaitFor(CG_Guild_ChangeJob_Rqst::wCmd)) return;
     isExternalOpenMemeberInfoView = externalOpen;
     if (auto* view = uiWindowManager::inst().ShowWindow<GuildMemberInfoView>()) view->SetCurMemberID(userId);
 }

@@ -576,6 +576,24 @@ TEST_F(HastyLeader, PromotesAMemberTwice) {
     EXPECT_TRUE(isNow(EGuildJob::VicePresident));
 }
 
+TEST_F(HastyLeader, DoesNotGiveTheGuildAwayByTappingPromoteAgain) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    GuildProxy::inst().ChangeJobRqst(members().at(1).userId, EGuildJob::Senior);
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/info_btn"}));
+    int row = 0;
+    while (game().text("GuildInfoView/memberlist/" + std::to_string(row) + "/name") != members().at(1).nickName) ++row;
+    const std::string member = "GuildInfoView/memberlist/" + std::to_string(row);
+    ASSERT_NO_FATAL_FAILURE(open({member.c_str()}));
+    ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildMemberInfoView/ascensionBtn"));
+    ASSERT_NO_FATAL_FAILURE(open({"GuildMemberInfoView/close", member.c_str()}));
+    for (int taps = 0; taps < 10; ++taps) {
+        if (game().shows("GuildMemberInfoView/ascensionBtn")) game().tap("GuildMemberInfoView/ascensionBtn");
+        game().run(0.4);
+    }
+    EXPECT_EQ(members().at(1).memberJob, EGuildJob::VicePresident);
+}
+
 // The server has done what the player wanted, but its replies can't be read.
 TEST_F(HastyLeader, SeesWhatHasChangedWhenRepliesWereDamaged) {
     ASSERT_NO_FATAL_FAILURE(startGame());
