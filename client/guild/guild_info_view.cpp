@@ -17,6 +17,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
+#include "engine/base/clock.h"
 #include "engine/base/format.h"
 
 using Guild::UI_GuildInfoUI;
@@ -121,6 +122,10 @@ void GuildInfoView::memberRender(int index, Guild::UI_memberItem& row) {
 void GuildInfoView::OpenMember(int index) {
     PATCHABLE(GuildInfoView::OpenMember, index);
     if (GuildSys::inst().isExternalOpenGuildInfoView) return;
+    // Players who tap "Remove" repeatedly hit this list as soon as the member's details close. Don't open another
+    // member, whom the next tap would remove.
+    constexpr double pause = 1;
+    if (engine::Clock::sinceStart() - GuildSys::inst().memberClosedAt < pause) return;
     const std::string id = m_MemberList.at(static_cast<size_t>(index)).userId;
     GuildSys::inst().OpenMemeberInfo(id, false);
     GuildProxy::inst().GuildMemberInfo(id);

@@ -33,6 +33,7 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/player.h"
+#include "engine/base/clock.h"
 #include "engine/toolkit/root.h"
 
 static constexpr Parameter rankForGuilds{40004}, inviteFromCups{12001};
@@ -320,6 +321,7 @@ void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
     else if (showsTip)
         FloatTipsController::inst().ShowTips(doneTip);
     uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
+    memberClosedAt = engine::Clock::sinceStart();
     GuildProxy::inst().GetGuildRqst();
 }
 

@@ -13,6 +13,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/guild.h"
 #include "common/messages/social.h"
+#include "engine/device/device.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/other_clients.h"
 #include "tests/play/play_test.h"
@@ -464,11 +465,12 @@ TEST_F(PlayTest, RemovingAMemberDoesNotCloseTheWindowOfTheNext) {
 
 class HastyLeader : public PlayTest {
   protected:
-    void startGame() {
+    void startGame(size_t others = 4) {
         m_game = &start({.configureServer = [](server::Options& options) { options.residents = 60; }});
         ASSERT_TRUE(openGuildTab(game()));
-        game().runDebugCommands({"band 4"});
-        ASSERT_TRUE(game().waitFor([&] { return game().shows("GuildHallView") && members().size() == 5; }, 30));
+        game().runDebugCommands({"band " + std::to_string(others)});
+        ASSERT_TRUE(
+            game().waitFor([&] { return game().shows("GuildHallView") && members().size() == others + 1; }, 30));
         game().run(1.5);
         closeExplanations(game());
         game().run(1);
@@ -592,6 +594,24 @@ TEST_F(HastyLeader, DoesNotGiveTheGuildAwayByTappingPromoteAgain) {
         game().run(0.4);
     }
     EXPECT_EQ(members().at(1).memberJob, EGuildJob::VicePresident);
+}
+
+TEST_F(HastyLeader, RemovesOnlyOneMember) {
+    constexpr size_t others = 13;
+    ASSERT_NO_FATAL_FAILURE(startGame(others));
+    ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/info_btn"}));
+    const bool isFirst = game().text("GuildInfoView/memberlist/0/name") == gameDataPorx::inst()._data.nickName;
+    ASSERT_TRUE(game().tap(isFirst ? "GuildInfoView/memberlist/1" : "GuildInfoView/memberlist/0"));
+    ASSERT_TRUE(game().waitFor([&] { return game().shows("GuildMemberInfoView/kickoutBtn"); }, 5));
+    const engine::ui::Widget& button = *game().find("GuildMemberInfoView/kickoutBtn");
+    const engine::Vec2 place = button.localToScreen({button.width() / 2, button.height() / 2});
+    for (int taps = 0; taps < 4; ++taps) {
+        for (const auto touch : {engine::PointerEvent::Down, engine::PointerEvent::Up})
+            engine::Device::sendPointer({touch, place});
+        game().run(0.35);
+    }
+    ASSERT_NO_FATAL_FAILURE(waitForReplies());
+    EXPECT_EQ(members().size(), others);
 }
 
 // The server has done what the player wanted, but its replies can't be read.
