@@ -41,8 +41,8 @@ enum class Layer : int {
         uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
 
 // Creates and shows windows by the names of their classes. There is at most one window of each class. Each opening
-// creates a new one, so it never shows what the player left in it the last time. The exceptions are listed in
-// `rememberedPages` (ui_window_manager.cpp).
+// creates a new one, so it doesn't show what the player left in it the last time. Only some tabs and check boxes are
+// remembered: in `rememberedPages` (ui_window_manager.cpp), or in a model or controller.
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
@@ -85,6 +85,7 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     static void RestorePages(const ui::Window& window);
     // Returns whether the window is open, with no window above it that can be tapped.
     bool IsOnTop(const std::string& name);
+    // Closes all windows. `dispose` also deletes those that were created ahead and haven't opened yet.
     void HideAllWindow(bool dispose);
     // Installs new patches in the windows that already exist.
     void InstallPatches();
