@@ -88,11 +88,6 @@ class EventCtrl : public Singleton<EventCtrl> {
     void AddHandler(int key, const Handler<Args...>& handler) {
         list<Args...>(key, true)->event.add(handler);
     }
-    template <class... Args>
-    void RemoveHandler(std::string_view key, const Handler<Args...>& handler) {
-        if (auto* known = list<Args...>(key, false)) known->event.remove(handler);
-        eraseIfEmpty(key);
-    }
 
     template <class Key, class... Args>
     requires(!isGameEvent<Key>) void TriggerEvent(const Key& key, const Args&... args) {

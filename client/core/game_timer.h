@@ -14,7 +14,6 @@ class TimerItem {
         : m_Id(id), m_Delayed(delayed), m_Times(times), m_CallBack(std::move(callBack)) {}
 
     int Id() const { return m_Id; }
-    bool IsOpen() const { return m_Open; }
     void Open() { m_Open = true; }
     // Pauses the timer.
     void Close() { m_Open = false; }

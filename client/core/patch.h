@@ -12,8 +12,8 @@
 // Scripts can replace the methods of a patchable class while the game runs, to fix bugs without a new version of the
 // app. The first line of such a method declares its patch slot, which holds the replacement:
 //
-//     void ShopSys::BuyCommodity(int shopId, int price) {
-//         PATCHABLE(ShopSys::BuyCommodity, shopId, price);
+//     void MailSys::ShowMailInfoView(int mailId) {
+//         PATCHABLE(MailSys::ShowMailInfoView, mailId);
 //
 // Scripts can now replace and call the method by this name. An empty slot costs one test of a byte. Overloads state
 // their signature: PATCHABLE_AS(void (ShopSys::*)(int), ShopSys::Buy, id). Methods that return a routine begin with
@@ -59,7 +59,7 @@ struct PatchBody {
     virtual engine::Routine play(PatchSlotBase& slot, const void* const* values, bool& done) const { co_return; }
 };
 
-// The base of all patch slots. They are found by the method's name, such as "ShopSys::BuyCommodity".
+// The base of all patch slots. They are found by the method's name, such as "MailSys::ShowMailInfoView".
 class PatchSlotBase : public engine::ScriptOperation {
   public:
     PatchSlotBase(const char* name, const Signature& signature);

@@ -33,7 +33,7 @@ static void showInvitationBadge(TestGame& game) {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_FRIENDLY_BATTLE_UPDATE);
 }
 
-// Shows a list of this many friendList, with the longest names and numbers.
+// Shows a list of this many friends, with the longest names and numbers.
 static void showFriendList(TestGame& game, int count) {
     openFriends(game);
     std::vector<FriendData>& friendList = FriendProxy::inst().data.friendsList;
