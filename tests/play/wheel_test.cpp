@@ -191,13 +191,13 @@ TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
 }
 
 TEST_F(Wheel, OpensAlthoughTheProgressOfATaskAppearsMeanwhile) {
-    startGame({});
-    game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Activity_LotteryData_Rqst::wCmd, .times = 1});
+    ASSERT_NO_FATAL_FAILURE(startGame({}));
+    NetManager::inst().SleepHttp(60);
     ActivityProxy::inst().GetLotteryData(copper);
     TaskSys::inst().TaskItemStatusChange(TaskDataProx::inst().GetTaskData().taskList.at(0).taskId, 1, 0);
     ASSERT_TRUE(happensSoon([&] { return game().shows("TaskStatusChangeView"); }));
     ASSERT_FALSE(game().shows("LuckyWheelView"));
+    NetManager::inst().ResetQueueMsg();
     EXPECT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView"); }));
 }
 
