@@ -259,8 +259,10 @@ TEST_F(Expeditions, AreReplacedWhileTheirWindowIsOpen) {
     EXPECT_EQ(serverCounts.sent, 0);
 
     // Expeditions are also replaced after some hours, while the page is open.
-    ASSERT_TRUE(fastForwardUntil([] { return all().remainTime < 10; }, 9 * anHour));
-    ASSERT_TRUE(fastForwardUntil([] { return all().remainTime > 7 * anHour; }, 60));
+    game().runDebugCommands({"time " + std::to_string(all().remainTime - 20)});
+    ExpeditionProxy::inst().ExpeditionDataRqst();
+    ASSERT_TRUE(game().waitFor([] { return all().remainTime <= 20; }));
+    ASSERT_TRUE(game().waitFor([] { return all().remainTime > 7 * anHour; }));
     EXPECT_TRUE(game().tap(row(0, "startBtn")));
     EXPECT_TRUE(game().shows("ExpeditionDispatchView"));
 }

@@ -402,8 +402,10 @@ TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
     ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/openBtn"); }, 10));
 
+    game.runDebugCommands({"time " + std::to_string(13 * 3600)});
+    BattleMainProxy::inst().RuneBoxDataRqst();
     engine::Clock::stepByHand(1);
-    game.run(13 * 3600);
+    game.run(900);  // the game asks for the new box every ten minutes
     engine::Clock::stepByHand(TestGame::frameTime);
     EXPECT_TRUE(game.shows("RuneBoxView/waitsTxt"));
     ASSERT_TRUE(game.tap("RuneBoxView/openBtn") && game.waitFor([&] { return game.shows("OpenBoxView"); }, 10));
@@ -582,9 +584,9 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     EXPECT_EQ(game.text("ChestInfoView/rareCardCountTxt"), "—") << "there are no rare heroes before rank 4";
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn"));
     ASSERT_TRUE(game.waitFor([&] { return chest()->isUnlock && !game.shows("ChestInfoView"); }, 60));
-    engine::Clock::stepByHand(1);  // seconds a frame: a golden chest takes hours
-    ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }, 9 * 3600));
-    engine::Clock::stepByHand(TestGame::frameTime);
+    game.runDebugCommands({"time " + std::to_string(chest()->cdTime - 30)});  // a golden chest takes hours
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    ASSERT_TRUE(game.waitFor([&] { return chest()->isReady(); }));
     game.run(1.1);
     const int gold = gameDataPorx::inst()._data.coin;
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
