@@ -141,14 +141,14 @@ TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
 TEST_F(PlayTest, TwoChestsOpenAfterTwoQuickTaps) {
     TestGame& game = start();
     ASSERT_NO_FATAL_FAILURE(enterWithTwoChests(game));
-    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.2, .command = CG_Chest_Open_Rqst::wCmd, .times = 1});
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Chest_Open_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game.tap("BattleMainView/n51"));
     game.run(0.2);
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
     const auto isOpened = [](int position) {
         return BattleMainProxy::inst().GetBattleChestByPosition(position)->chestId == 0;
     };
-    EXPECT_TRUE(game.waitFor([&] { return isOpened(0) && isOpened(1); }, 5));
+    EXPECT_TRUE(game.waitFor([&] { return isOpened(0) && isOpened(1); }));
 }
 
 TEST_F(PlayTest, ItemsThatArriveInAFightAreShownInTheLobby) {

@@ -19,6 +19,7 @@
 #include "common/messages/payment.h"
 #include "common/messages/player.h"
 #include "common/messages/rewards.h"
+#include "common/messages/tasks.h"
 #include "engine/toolkit/graph.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/root.h"
@@ -154,6 +155,7 @@ TEST_F(Tasks, EachOfTwoCollectedInARowEarnsItsSeal) {
         ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
         ShopSys::inst().HideOpenBoxView();
         game().run(0.3);
+        ASSERT_TRUE(happensSoon([] { return !NetManager::inst().isQueued(CG_Task_Data_Rqst::wCmd); }));
     }
     game().run(3);
     EXPECT_TRUE(game().shows("TaskView/circle"));
