@@ -328,14 +328,17 @@ void Round::hitStrongestAndNeighbours() {
     const HeroHit hit = hitHero(target, at(m_caster).hp, true);
     RoundEvent_Cleavage event{.bySkillId = m_skill, .heroXy = casterPosition()};
     event.atkTarget = attackEvent(m_caster, target, hit);
+    HeroHits splashes;
     for (const int cell : neighbours(target)) {
         if (!at(cell).hero) continue;
-        const HeroDelHp loss = damageHero(cell, m_strength);
-        event.cleavageList.push_back(
-            {.heroXy = casterPosition(), .atkHeroXy = loss.xy, .atkHeroHp = loss.delHp, .atkHeroIsDie = loss.delIsDie});
+        // These heroes return no damage, because clients can't show it.
+        const HeroHit splash = hitHero(cell, m_strength, false);
+        event.cleavageList.push_back(attackEvent(m_caster, cell, splash));
+        splashes.emplace_back(cell, splash);
     }
     addEvent([&] { return event; });
     reportLostShield(hit, target);
+    for (const auto& [cell, splash] : splashes) reportLostShield(splash, cell);
     reflectDamage(m_caster, hit.reflected);
 }
 
