@@ -111,9 +111,8 @@ int talentBonus(Context& context, const std::string& playerId, TalentEffect effe
     return (gain * totalTalentEffect(context, playerId, effect) + 99) / 100;
 }
 
-// Some fights set the same base health for both players, to make them equal. Talents don't count there.
-static void addTalentsToParticipant(Context& context, const Room&, fight::FightParticipant& participant) {
-    if (participant.baseHp > 0) return;
+static void addTalentsToParticipant(Context& context, const Room& room, fight::FightParticipant& participant) {
+    if (room.ignoresTalents) return;
     for (const OneTalent& talent : context.readBook<TalentBook>(participant.userId).learnt)
         participant.talents[talent.talentId] = talent.level;
 }

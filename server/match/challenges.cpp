@@ -21,6 +21,7 @@ static ParticipantStrength readStrength(Context& context, const StrengthParamete
 }
 
 static void equalizeParticipants(Room& room, const ParticipantStrength& strength) {
+    room.ignoresTalents = true;
     for (Seat& seat : room.seats) {
         seat.participant.level = strength.level;
         seat.participant.baseHp = strength.baseHp;

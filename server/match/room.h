@@ -66,6 +66,7 @@ struct Room {
     // The fight type can change these in `prepareRoom`.
     Seat seats[2];
     int turnSeconds = 0;
+    bool ignoresTalents = false;  // for fights in which both players are equally strong
     int rounds = 0;        // after these rounds, the base with the larger share of its hit points wins; 0: as usual
     ChooseHeroData draft;  // if it is active, the players choose heroes before the fight
     int draftPower = 0;    // power of each drafted hero

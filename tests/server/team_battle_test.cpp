@@ -4,9 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <numeric>
 
+#include "common/messages/heroes.h"
 #include "common/messages/social.h"
 #include "server/handlers/items.h"
 #include "server/job.h"
@@ -141,6 +143,18 @@ TEST_F(TeamBattle, AllMembersSeeTheSameMapAndEachFightCountsOnce) {
     for (int again = 0; again < 2; ++again) fight(ann(), 1, false);
     EXPECT_EQ(enterCamp(ann(), 1).message, "This hero has fought enough in this battle");
     EXPECT_EQ(mapOf(ann()).level1.percent, 0) << "a player who draws no lines must do no damage";
+}
+
+TEST_F(TeamBattle, TalentsCountAtTheCastle) {
+    constexpr int thickWalls = 61031;
+    mapOf(ann());
+    ann().runDebugCommand("camps 100");
+    ASSERT_EQ(ann().ask<GC_Talent_LevelUp_Rspd>(CG_Talent_LevelUp_Rqst{.talentId = thickWalls}).errorCode, 0);
+    ann().matchKey = enterCamp(ann(), server::castleSpot).matchKey;
+    ASSERT_TRUE(ann().fetchRival());
+    std::map<std::string, int> maxHp;
+    for (const FightUser& player : ann().loadBoard().userList) maxHp[player.userId] = player.maxHp;
+    EXPECT_EQ(maxHp[ann().id], maxHp[ann().searchResult.matchUserId] * 102 / 100);
 }
 
 TEST_F(TeamBattle, RewardsAreGivenOnceAndUnclaimedOnesAreMailed) {
