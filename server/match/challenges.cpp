@@ -89,11 +89,12 @@ static void prepareMirrorFight(Context& context, Room& room) {
     prepareTimedModeFight(context, room);
 }
 
+// No hero fights on both sides.
 static void prepareMysteryHeroFight(Context& context, Room& room) {
-    for (Seat& seat : room.seats) {
-        seat.participant.heroes.clear();
-        for (int colour = 1; colour <= 4; ++colour)
-            seat.participant.heroes.push_back({shuffledHeroes(context, *room.rules, colour).at(0)});
+    for (Seat& seat : room.seats) seat.participant.heroes.clear();
+    for (int colour = 1; colour <= 4; ++colour) {
+        const std::vector<int> heroes = shuffledHeroes(context, *room.rules, colour);
+        for (size_t seat : {0, 1}) room.seats[seat].participant.heroes.push_back({heroes.at(seat)});
     }
     prepareTimedModeFight(context, room);
 }

@@ -849,3 +849,15 @@ INSTANTIATE_TEST_SUITE_P(All, FightTypes,
                                          FightTypeCase{EMatchType::FreeBattle},
                                          FightTypeCase{EMatchType::GuildTeamBattle},
                                          FightTypeCase{EMatchType::Activity1}));
+
+TEST(Fight, RandomTeamsShareNoHero) {
+    TestServer server;
+    for (int i = 0; i < 10; ++i) {
+        Fighter ann(server, "ann" + std::to_string(i));
+        ann.startFightWithBot(EMatchType::MysteryHero);
+        const std::vector<OneHero>&own = ann.searchResult.selfHeroList, &rivals = ann.searchResult.matchUserHeroList;
+        ASSERT_EQ(own.size(), 4u);
+        ASSERT_EQ(rivals.size(), 4u);
+        for (const OneHero& hero : own) EXPECT_EQ(std::ranges::count(rivals, hero.heroId, &OneHero::heroId), 0);
+    }
+}
