@@ -62,16 +62,18 @@ static void prepareTeamBattleFight(Context& context, Room& room) {
     room.rounds = roundsAtCastle;
 }
 
-// A lost fight at a camp counts, too, in proportion to the damage done to the base.
+// A lost fight at a camp counts, too, in proportion to the damage done to the base. The result is rounded up, so that
+// the highest percentage can be reached.
 static void countTeamBattleFight(Context& context, Player& player, const FightOutcome& fight) {
     constexpr int percentForWin = 10, maxPercentForLoss = 6;
     if (fight.spot < 1 || fight.spot > castleSpot) return;
     int points = fight.tally.baseDamage;
-    if (fight.spot != castleSpot)
+    if (fight.spot != castleSpot) {
+        const int baseHp = currentRulebook(context)->baseHpAt(player.level);
         points = fight.result.isWin
                      ? percentForWin
-                     : std::clamp(maxPercentForLoss * points / currentRulebook(context)->baseHpAt(player.level), 0,
-                                  maxPercentForLoss);
+                     : std::clamp((maxPercentForLoss * points + baseHp - 1) / baseHp, 0, maxPercentForLoss);
+    }
     addBattleResult(context, player.id, fight.stage, fight.spot, points, fight.heroes);
 }
 
