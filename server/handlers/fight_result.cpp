@@ -58,11 +58,17 @@ static bool isSubscribed(Context& context, const Player& player) {
     return subscribed;
 }
 
+// Returns whether the next win is one of the day's first wins. On the day of the purchase, subscribers begin anew, so
+// that they get as many multiplied rewards as on other days.
+static bool isNextWinEarly(Context& context, const Player& player, const FightBook& book) {
+    const int wins = isSubscribed(context, player) ? countMultipliedWinsToday(context, player) : book.rewards;
+    return wins < context.tables.parameter(multipliedWinsPerDay);
+}
+
 // Returns more than 1 for the first wins of a day, if the player is a subscriber or has a low rank.
-static int rewardMultiplier(Context& context, const Player& player, const FightBook& book) {
+static int rewardMultiplier(Context& context, const Player& player, bool isEarlyWin) {
     constexpr int beginnersUntil = 2;  // rank
-    const bool isMultiplied = book.rewards < context.tables.parameter(multipliedWinsPerDay) &&
-                              (player.rank <= beginnersUntil || isSubscribed(context, player));
+    const bool isMultiplied = isEarlyWin && (player.rank <= beginnersUntil || isSubscribed(context, player));
     return isMultiplied ? std::max(context.tables.parameter(winMultiplier), 1) : 1;
 }
 
@@ -190,8 +196,8 @@ static bool isRewardedWin(Context& context, const FightBook& book, const FightOu
 }
 
 static void rewardWin(Context& context, Player& player, FightBook& book, GC_Fight_Result_Rspd& result) {
-    const int multiplier = rewardMultiplier(context, player, book);
-    const bool isEarlyWin = book.rewards < context.tables.parameter(multipliedWinsPerDay);
+    const bool isEarlyWin = isNextWinEarly(context, player, book);
+    const int multiplier = rewardMultiplier(context, player, isEarlyWin);
     const int gold = payWinGold(context, player, book, multiplier, result);
     countWinForBenefits(context, player, isEarlyWin, gold, payWinRunes(context, player, multiplier, result));
     countRewardedWin(context, player, book);

@@ -115,11 +115,17 @@ int extraGoldForSubscriber(Context& context, const Player& player, int gold) {
     return isSubscriber(context, player.id) ? gold * context.tables.parameter(extraGoldPercent) / 100 : 0;
 }
 
+int countMultipliedWinsToday(Context& context, const Player& player) {
+    const FavourBook& book = context.readBook<FavourBook>(player.id);
+    return book.day == context.day() ? book.wins : 0;
+}
+
 void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin, int gold, int runes) {
     FavourBook& book = context.editBook<FavourBook>(player.id);
     if (context.advanceToToday(book.day)) book.wins = book.gold = book.runes = 0;
     const int multiplier = isEarlyWin ? std::max(context.tables.parameter(earlyWinMultiplier), 1) : 1;
-    book.wins += isEarlyWin && isSubscriber(context, player.id) ? 1 : 0;
+    // Until now, the sums may contain what the benefits would have added before the player bought them.
+    if (isEarlyWin && isSubscriber(context, player.id) && book.wins++ == 0) book.gold = book.runes = 0;
     book.gold += gold * (multiplier - 1) + gold * multiplier * context.tables.parameter(extraGoldPercent) / 100;
     book.runes += runes * (multiplier - 1);
 }

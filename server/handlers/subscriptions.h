@@ -14,6 +14,8 @@ int benefitsEndedAt(Context& context, const std::string& playerId);
 
 // Returns the extra gold for a win with this much gold, or 0 if the player isn't a subscriber.
 int extraGoldForSubscriber(Context& context, const Player& player, int gold);
+// Returns how many of today's wins brought a multiplied reward because of the benefits.
+int countMultipliedWinsToday(Context& context, const Player& player);
 // Adds a win to today's statistics, which show players what the benefits bring. `gold` and `runes`: rewards without
 // benefits. `isEarlyWin`: one of the day's first wins, whose rewards are multiplied for subscribers.
 void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin, int gold, int runes);

@@ -5,7 +5,7 @@
 #include "common/messages/player.h"
 #include "common/messages/tasks.h"
 #include "server/job.h"
-#include "tests/server/test_client.h"
+#include "tests/server/fighter.h"
 
 namespace {
 
@@ -107,6 +107,34 @@ TEST_F(Subscriptions, AdvertsGiveMoreFreeChests) {
     EXPECT_NE(watchAdvert(), 0) << "the limit of adverts for today is reached";
     EXPECT_EQ(openFreeChest().errorCode, 0);
     EXPECT_EQ(countFreeChests(), 0);
+}
+
+TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
+    constexpr int winsWithMoreReward = 10;
+    Fighter fighter(*server, "one");
+    fighter.runDebugCommand("cup 400");
+    const auto winGold = [&] {
+        fighter.end.reset();
+        fighter.startFightWithBot();
+        CG_Fight_GmCmd_Rqst win;
+        win.cmd = "win";
+        for (int second = 0; !fighter.end && second < 100; ++second) {
+            server->advanceTime(1);
+            fighter.post(win.GetCMD(), Codec::EncodeRequest(win));
+            fighter.pollEvents();
+        }
+        return fighter.result().coin;
+    };
+    const auto addedGold = [&](const MonthCardStatus& card) { return card.rewardList.at(0).count; };
+    const auto cardStatus = [&] { return fighter.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus; };
+    for (int i = 0; i < 3; ++i) winGold();
+    fighter.runDebugCommand(monthCard);
+    int gold = winGold();
+    EXPECT_EQ(cardStatus().fightWinCount, 1);
+    EXPECT_LT(addedGold(cardStatus()), gold) << "wins before the purchase mustn't count";
+    for (int i = 1; i < winsWithMoreReward; ++i) gold = winGold();
+    EXPECT_EQ(cardStatus().fightWinCount, winsWithMoreReward);
+    EXPECT_LT(winGold(), gold);
 }
 
 }  // namespace
