@@ -1,6 +1,8 @@
 #include "server/handlers/rewards.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <functional>
 #include <map>
 #include <sstream>
 
@@ -33,9 +35,21 @@ static std::vector<int> allowedHeroes(Context& context, const Player& player, in
     return heroes;
 }
 
+// Removes heroes at the highest level, who need no more cards, unless there are no others.
+static void preferHeroesWhoCanRise(Context& context, const Player& player, std::vector<int>& heroes) {
+    const ItemBook& owned = context.readBook<ItemBook>(player.id);
+    const auto canRise = [&](int hero) {
+        const OneItem* item = owned.find(hero);
+        const std::string level = "level" + std::to_string(item ? item->level : 1);
+        return std::atoi(context.tables.text("levelupcost_mobile", hero, level).c_str()) > 0;  // begins with the cards
+    };
+    if (std::ranges::any_of(heroes, canRise)) std::erase_if(heroes, std::not_fn(canRise));
+}
+
 int pickRandomHero(Context& context, const Player& player, int quality, const std::vector<int>& others) {
     std::vector<int> heroes = allowedHeroes(context, player, quality);
     std::erase_if(heroes, [&](int hero) { return std::ranges::count(others, hero) > 0; });
+    preferHeroesWhoCanRise(context, player, heroes);
     if (heroes.empty()) return quality > 1 ? pickRandomHero(context, player, quality - 1, others) : 0;
     return heroes[context.serverState.random() % heroes.size()];
 }
@@ -88,6 +102,7 @@ static void addDrawnCards(Context& context, const Player& player, int quality, i
     quality = allowedQuality(context, player, quality);
     std::vector<int> heroes = allowedHeroes(context, player, quality);
     if (heroes.empty() || count <= 0) return;
+    preferHeroesWhoCanRise(context, player, heroes);
     std::ranges::shuffle(heroes, context.serverState.random);
     if (prefersNewHeroes)
         std::ranges::stable_partition(heroes,

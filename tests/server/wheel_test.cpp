@@ -48,6 +48,25 @@ struct Wheel : testing::Test {
     GC_Activity_Data_Rspd activities() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
 };
 
+TEST_F(Wheel, HeroesAtTheHighestLevelGetNoMoreCardsWhileOthersNeedSome) {
+    player.runDebugCommand("cup 2000");
+    constexpr int needsCards = 20024, legends[] = {20001, 20017, 20018, needsCards};
+    const auto bestPrize = [&] { return wheelData(golden).slotList.at(bestSlot - 1).itemId; };
+    const auto raiseToTop = [&](int hero) {
+        constexpr int highestLevel = 21;
+        for (int level = 0; level < highestLevel; ++level) player.runDebugCommand("hero " + std::to_string(hero));
+    };
+    for (const int legend : legends)
+        if (legend != needsCards) raiseToTop(legend);
+    for (int i = 0; i < 8; ++i) {
+        server.advanceTime(server::day);
+        EXPECT_EQ(bestPrize(), needsCards);
+    }
+    raiseToTop(needsCards);
+    server.advanceTime(server::day);
+    EXPECT_EQ(std::ranges::count(legends, bestPrize()), 1);
+}
+
 TEST_F(Wheel, TheWheelOpensAtARankAndTheClientLearnsOfIt) {
     TestClient newcomer(server, "two");
     const auto canDraw = [&] {
