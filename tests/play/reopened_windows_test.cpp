@@ -108,9 +108,11 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
         for (const auto& [path, value] : first) {
             const auto unused = second.find(path), reopened = afterUse.find(path);
             if (unused == second.end() || unused->second != value || reopened == afterUse.end()) continue;
-            // The simulated players of the guild go on talking, and ask to join. Chests and prizes are random.
+            // The simulated players go on talking, ask to join the guild, and send invitations, which take the place of
+            // the lobby's rankings. Chests and prizes are random.
             static const std::regex changing(
-                "GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List|UserSampleInfoView/|OpenBoxView/");
+                "GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List|UserSampleInfoView/|OpenBoxView/|"
+                "BattleMainView/[0-9]*(ranking|invitation|achievementRedPoint|friendRedPoint)");
             // These windows remember a tab or a check box.
             static const std::regex remembered("HeadView/|BattleLimitView/|LuckyWheelView/[0-9]*skipBtn");
             if (std::regex_search(path, changing) || std::regex_search(path, remembered)) continue;
