@@ -17,17 +17,14 @@ bool Round::applyBuff(int cell, int buff) {
     return isNew;
 }
 
-void Round::clearBuff(Cell& hero, int buff) {
-    hero.buffs[buff] = 0;
-    // Clients remove the leaf shield together with the bubble, so the server must do the same.
-    if (buff == BuffId::bubble) hero.buffs[BuffId::leafShield] = 0;
-}
-
 void Round::removeBuff(int cell, int buff) {
-    clearBuff(at(cell), buff);
-    reportBuffEnd(cell, buff);
-    if (buff != BuffId::strongTonic) return;
     Cell& hero = at(cell);
+    hero.buffs[buff] = 0;
+    reportBuffEnd(cell, buff);
+    // Clients remove the leaf shield together with the bubble, so send it again.
+    if (buff == BuffId::bubble && hero.buffs[BuffId::leafShield])
+        addEvent([&] { return RoundEvent_AddBuff{.xy = cellCoordinates(cell), .buffId = BuffId::leafShield}; });
+    if (buff != BuffId::strongTonic) return;
     hero.hp -= std::exchange(hero.tonicHp, 0);
     if (hero.hp < 1) {
         defeatHero(cell);
@@ -90,7 +87,7 @@ void Round::countDownBuffs() {
     countDownOnHeroes(0, {BuffId::frozen, BuffId::stickyWeb, BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike,
                           BuffId::numb, BuffId::nettled, BuffId::oldDebt, BuffId::longFuse});
     countDownOnHeroes(
-        half, {BuffId::bubble, BuffId::leafShield, BuffId::pricklyCoat, BuffId::brassUmbrella, BuffId::strongTonic});
+        half, {BuffId::leafShield, BuffId::bubble, BuffId::pricklyCoat, BuffId::brassUmbrella, BuffId::strongTonic});
     countDownOnBase(true, BuffId::slowClock);
     countDownOnBase(false, BuffId::hillHeart);
     countDownOnBase(false, BuffId::notToday);

@@ -136,12 +136,15 @@ void Round::attackWithHeroes() {
 
 int Round::attackStrength(const Cell& hero) const {
     int percent = 100;
-    for (const int buff : {BuffId::noonBell, BuffId::hotIron, BuffId::luckyStrike})
+    for (const int buff : {BuffId::noonBell, BuffId::hotIron})
         if (hero.buffs[buff]) percent += m_constants.buff(buff).percent;
-    if (hero.buffs[BuffId::numb]) percent -= m_constants.buff(BuffId::numb).percent;
     int strength = percentOf(hero.hp, percent);
     const Side& side = m_state.own();
     if (side.hp * 2 < side.maxHp) strength += team().talentBonus(Talent::DamageWhenLosing, hero.hp);
+    // These two double or halve the whole attack, including the bonuses above.
+    if (hero.buffs[BuffId::luckyStrike])
+        strength = percentOf(strength, 100 + m_constants.buff(BuffId::luckyStrike).percent);
+    if (hero.buffs[BuffId::numb]) strength = percentOf(strength, 100 - m_constants.buff(BuffId::numb).percent);
     return std::max(1, percentOf(strength, team().strikePercent));
 }
 
@@ -268,9 +271,9 @@ int Round::strongestHero(int firstCell) const {
 Round::HeroHit Round::hitHero(int cell, int strength, bool canReflect) {
     Cell& hero = at(cell);
     HeroHit hit;
-    for (const int lostShield : {BuffId::bubble, BuffId::leafShield})
+    for (const int lostShield : {BuffId::leafShield, BuffId::bubble})
         if (hero.buffs[lostShield]) {
-            clearBuff(hero, lostShield);
+            hero.buffs[lostShield] = 0;
             hit.lostShield = lostShield;
             return hit;
         }

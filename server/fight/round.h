@@ -77,7 +77,6 @@ class Round {
 
     // ---- Buffs
     bool applyBuff(int cell, int buff);  // returns false if the hero already had the buff, which now lasts longer
-    void clearBuff(Cell& hero, int buff);
     void removeBuff(int cell, int buff);
     void reportBuffEnd(int cell, int buff);
     void reportBaseBuffEnd(bool isOwn, int buff);

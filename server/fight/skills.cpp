@@ -325,17 +325,17 @@ void Round::snipe() {
 void Round::hitStrongestAndNeighbours() {
     const int target = strongestHero(half);
     if (target < 0) return;
-    const HeroHit hit = hitHero(target, at(m_caster).hp, true);
+    HeroHit hit = hitHero(target, at(m_caster).hp, true);
     RoundEvent_Cleavage event{.bySkillId = m_skill, .heroXy = casterPosition()};
-    event.atkTarget = attackEvent(m_caster, target, hit);
     HeroHits splashes;
     for (const int cell : neighbours(target)) {
         if (!at(cell).hero) continue;
-        // These heroes return no damage, because clients can't show it.
-        const HeroHit splash = hitHero(cell, m_strength, false);
+        const HeroHit splash = hitHero(cell, m_strength, true);
         event.cleavageList.push_back(attackEvent(m_caster, cell, splash));
         splashes.emplace_back(cell, splash);
+        hit.reflected += splash.reflected;  // clients read all returned damage from the hit on the target
     }
+    event.atkTarget = attackEvent(m_caster, target, hit);
     addEvent([&] { return event; });
     reportLostShield(hit, target);
     for (const auto& [cell, splash] : splashes) reportLostShield(splash, cell);

@@ -70,6 +70,12 @@ TEST(FightPlayback, BothScreensShowTheBoardOfTheFight) {
         fight::FightSetup setup{.seed = seed, .kind = dice.roll(10) ? EMatchType::Fight : EMatchType::ExtraTime};
         setup.participants[0] = randomParticipant(*rules, dice, "ann");
         setup.participants[1] = randomParticipant(*rules, dice, "ben");
+        // Two shields on one hero are rare, so many heroes of some fights have the skills that give them.
+        if (seed % 3 == 0)
+            for (auto& [id, hero] : rules->heroes) {
+                if (hero.colour == E_HeroColor::GREEN) hero.skill = 30035;
+                if (hero.colour == E_HeroColor::BLUE) hero.skill = 30007;
+            }
         Fight fight(rules, setup);
         Playback screens[] = {{"ann", fight.slots(0), fight.baseHp(0), fight.baseHp(1)},
                               {"ben", fight.slots(1), fight.baseHp(1), fight.baseHp(0)}};

@@ -10,6 +10,7 @@ struct Placed {
     std::string xy;
     int hp;
     int buff = 0, turns = 2;
+    int otherBuff = 0;  // lasts for 2 turns
 };
 
 // The mover draws a line from 0_0 to 3_0, which creates a hero with 100 hit points on 3_0. The other heroes stand in
@@ -76,6 +77,7 @@ std::string findOutcome(const Case& one) {
         cell.hero = 20010;
         cell.hp = hero.hp;
         if (hero.buff) cell.buffs[hero.buff] = static_cast<uint8_t>(hero.turns);
+        if (hero.otherBuff) cell.buffs[hero.otherBuff] = 2;
         if (hero.buff == 40020) cell.tonicHp = hero.hp / 5;
     }
     Round(constants, state).play(line);
@@ -123,6 +125,7 @@ TEST(FightSkills, SkillsHaveTheEffectsThatTheirTextsDescribe) {
         {30018, {{"3_5", 60}, {"3_6", 50}, {"3_8", 40}, {"4_5", 30}}, "100 | 40 30 | 500 500"},
         {30019, {{"3_7", 150}, {"4_8", 70}, {"4_5", 30}}, "100 | 50 30 20 | 500 500"},
         {30019, {{"3_7", 150}, {"4_8", 70, 40007}, {"4_6", 60, 40023}}, "100 | 70 50 35+40023 | 500 500"},
+        {30019, {{"3_7", 150}, {"4_8", 70, 40021}}, "80 | 50 20+40021 | 500 500"},
         {30020, {}, "125+40020 | | 500 500"},
         {30021, {}, "100+40021 | | 500 500"},
         {30022, {{"3_6", 60}}, "| 60 | 500 380"},
@@ -173,6 +176,11 @@ TEST(FightSkills, BuffsChangeAttacksAndRunOut) {
         {0, {{"3_6", 300}, {"4_3", 50, 40033}}, "100 50+40033 | 175 | 500 500", 2},
         {0, {{"3_6", 300}, {"4_3", 50, 40001}}, "100 50 | 200 | 500 500", 2},
         {0, {{"3_6", 300}, {"4_3", 50, 40041}}, "100 50 | 200 | 500 500", 2},
+        // Several buffs on one hero: each does what its text says.
+        {0, {{"3_6", 60, 40007, 3, 40035}}, "100 | 60+40007 | 500 500", 2},
+        {0, {{"3_6", 60, 40007, 1, 40035}}, "100 | 60+40035 | 500 500"},
+        {0, {{"3_6", 300}, {"4_3", 40, 40033, 2, 40026}}, "100 40+40026+40033 | 170 | 500 500", 2},
+        {0, {{"3_6", 300}, {"4_3", 40, 40042, 2, 40026}}, "100 40+40026+40042 | 80 | 500 500", 2},
         // Effects at the end of a turn, and buffs that run out.
         {0, {{"4_3", 200, 40017}}, "170+40017 100 | | 500 500"},
         {0, {{"4_3", 200, 40017, 1}}, "170 100 | | 500 500"},
@@ -196,18 +204,25 @@ TEST(FightSkills, HeroesMoveWhenPiecesFallOrStepBack) {
 // Players read these texts. If a number changes in the tables, it must change here, too.
 TEST(FightSkills, TextsContainTheNumbersOfTheTables) {
     const Rulebook rules = readRules();
-    for (const auto& [id, skill] : rules.skills) {
-        const bool isMentioned = skill.describle.find(std::to_string(skill.value) + "%") != std::string::npos;
-        EXPECT_TRUE(isMentioned || skill.value == 0) << skill.describle;
-    }
-    const std::map<int, std::string> words = {{50, "half"}, {100, "double"}};
-    for (const auto& [id, buff] : rules.buffs) {
-        if (buff.effect_value <= 1) continue;
+    const auto has = [](const std::string& text, const std::string& part) {
+        return text.find(part) != std::string::npos;
+    };
+    const auto hasEffect = [&](const std::string& text, const Buffconfig& buff) {
+        const std::map<int, std::string> words = {{50, "half"}, {100, "double"}};
         const auto word = words.find(buff.effect_value);
-        const bool isMentioned = buff.describe.find(std::to_string(buff.effect_value) + "%") != std::string::npos ||
-                                 (word != words.end() && buff.describe.find(word->second) != std::string::npos);
-        EXPECT_TRUE(isMentioned) << buff.describe;
+        return buff.effect_value <= 1 || has(text, std::to_string(buff.effect_value) + "%") ||
+               (word != words.end() && has(text, word->second));
+    };
+    for (const auto& [id, skill] : rules.skills) {
+        const std::string& text = skill.describle;
+        EXPECT_TRUE(skill.value == 0 || has(text, std::to_string(skill.value) + "%")) << text;
+        const auto buff = rules.buffs.find(skill.buffid);
+        if (buff == rules.buffs.end()) continue;
+        EXPECT_TRUE(hasEffect(text, buff->second)) << text;
+        const std::string turns = " " + std::to_string(buff->second.last);
+        EXPECT_TRUE(buff->second.last < 2 || has(text, turns + " turns") || has(text, turns + " of its turns")) << text;
     }
+    for (const auto& [id, buff] : rules.buffs) EXPECT_TRUE(hasEffect(buff.describe, buff)) << buff.describe;
 }
 
 }  // namespace fight
