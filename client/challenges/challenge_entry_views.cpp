@@ -115,6 +115,7 @@ void ChallengeModeDesView::SetChallengeType(EChallengeType type) {
     const ChallengeData* challenge = allChallenges().GetChallengeDataByType(type);
     if (!challenge) return Hide();
     ChallengeUI::UI_ChallengeModeDesView& view = *mContentPane();
+    view.m_typeCtrl.show(type == EChallengeType::Final);
     setNumber(view.m_rewardCountTxt, "winCount", challenge->limitWinCount);
     setNumber(view.m_failTitle, "loseCount", challenge->limitLoseCount);
     setNumber(view.m_failCountTxt, "loseCount", challenge->limitLoseCount);
@@ -192,8 +193,6 @@ void ChallengeCopyExplainView::LoadChestModel() {
 
 void ChallengeCopyExplainView::OnStartChallengeClick() {
     PATCHABLE(ChallengeCopyExplainView::OnStartChallengeClick);
-    constexpr int leastGold = 10;
-    if (gameDataPorx::inst()._data.coin < leastGold) return FloatTipsController::inst().ShowTips(cantAfford);
     ActivityProxy::inst().GlobalChallengeStartChallenge(m_type);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <regex>
 #include <set>
 
 #include "client/battle/board/battle_assets.h"
@@ -165,7 +166,18 @@ std::multiset<std::string> placeholders(const std::string& text) {
     return all;
 }
 
-TEST_F(Content, TextsAreTranslatedWithTheirPlaceholders) {
+// Returns the numbers of a text, without those in placeholders. Leaves out 1, which some languages write as a word.
+std::multiset<std::string> numbers(const std::string& text) {
+    static const std::regex notCounted("[{<][^}>]*[}>]|,(?=\\d{3})"), number("\\d+");
+    const std::string rest = std::regex_replace(text, notCounted, "");
+    std::multiset<std::string> all;
+    for (std::sregex_iterator found(rest.begin(), rest.end(), number), end; found != end; ++found)
+        all.insert(found->str());
+    all.erase("1");
+    return all;
+}
+
+TEST_F(Content, TextsAreTranslatedWithTheirPlaceholdersAndNumbers) {
     // The account windows use these texts directly, without a table.
     std::set<std::string> used = {"获取验证码", "重新获取({0})"};
     const Sheet& translated = loadSheet("translation_mobile");
@@ -187,6 +199,8 @@ TEST_F(Content, TextsAreTranslatedWithTheirPlaceholders) {
                         addFault(from.location(line) + "\"" + text + "\" isn't in " + language);
                     else if (placeholders(translation) != placeholders(text))
                         addFault(from.location(line) + "\"" + text + "\" has other placeholders in " + language);
+                    else if (numbers(translation) != numbers(text))
+                        addFault(from.location(line) + "\"" + text + "\" has other numbers in " + language);
                 }
             }
         }
