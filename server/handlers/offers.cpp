@@ -446,9 +446,10 @@ static Reward deliverHeroUpgrade(Context& context, Player& player, int shopId) {
     if (heroId == 0) return deliverPackage(context, player, shopId);
     if (heroLevel(context, player, heroId) == 0) giveItem(context, player, heroId, 1);
     OneItem& hero = *context.editBook<ItemBook>(player.id).find(heroId);
-    hero.level = context.tables.parameter(upgrade->level);
+    const int oldLevel = std::exchange(hero.level, context.tables.parameter(upgrade->level));
     pushItem(context, player, hero);
     AtGoalProgress::run(context, player, Goal::HeroLevel, hero.level);
+    AtGoalProgress::run(context, player, Goal::LevelUp, hero.level - oldLevel);
     context.change(player, Amount::Exp, context.tables.parameter(upgrade->experience));
     return {.items = {{heroId, 1}}};
 }
