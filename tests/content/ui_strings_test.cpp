@@ -1,7 +1,10 @@
 #include <algorithm>
 #include <cctype>
+#include <fstream>
 #include <pugixml.hpp>
+#include <regex>
 #include <set>
+#include <sstream>
 #include <string>
 
 #include "tools/source_dir.h"
@@ -64,4 +67,46 @@ TEST(UiStrings, EveryTextIsTranslated) {
         for (const auto& [address, text] : translated)
             EXPECT_TRUE(children.contains(address)) << file << ": there is no " << address;
     }
+}
+
+// Some texts write the number of losses as a word. It must be the number in the rules.
+TEST(UiStrings, ChallengesEndAfterTheNumberOfLossesInTheirTexts) {
+    constexpr const char* numbers[] = {"no", "one", "two", "three", "four", "five"};
+    constexpr struct {
+        const char *language, *words[std::size(numbers)];
+    } translations[] = {{"CN", {"零", "一", "两", "三", "四", "五"}}, {"TW", {"零", "一", "兩", "三", "四", "五"}}};
+    std::stringstream rules;
+    rules << std::ifstream(sourceDir() + "/content/tables/worldpar_mobile.csv").rdbuf();
+    const auto parameter = [&, text = rules.str()](const std::string& id) {
+        std::smatch found;
+        return std::regex_search(text, found, std::regex("\n" + id + ",(\\d),")) ? std::stoul(found[1]) : 0;
+    };
+    const size_t losses = parameter("59");  // in the challenge
+    ASSERT_LT(losses, std::size(numbers));
+    EXPECT_EQ(parameter("71"), losses) << "the final challenge has the same texts";
+    EXPECT_EQ(parameter("50323"), losses) << "the timed modes have the same texts";
+
+    Layouts layouts;
+    layouts.read(sourceDir() + "/content/ui");
+    int texts = 0;
+    for (const auto& [language, translatedNumbers] : translations) {
+        pugi::xml_document document;
+        const std::string file = sourceDir() + "/content/texts/" + language + "_ui_string.xml";
+        ASSERT_TRUE(document.load_file(file.c_str())) << file;
+        for (const pugi::xml_node text : document.document_element().children("text")) {
+            const std::string address = text.attribute("of").value(), translated = text.text().get();
+            const size_t slash = address.rfind('/');
+            const Layout* layout = layouts.find(address.substr(0, slash));
+            if (!layout) continue;
+            const std::string english = layout->root.find_child_by_attribute("name", address.substr(slash + 1).c_str())
+                                            .attribute("text")
+                                            .value();
+            if (!std::regex_search(english, std::regex("[a-z] losses"))) continue;
+            ++texts;
+            const std::regex number(std::string("\\b") + numbers[losses] + " losses", std::regex::icase);
+            EXPECT_TRUE(std::regex_search(english, number)) << english;
+            EXPECT_NE(translated.find(translatedNumbers[losses]), std::string::npos) << translated;
+        }
+    }
+    EXPECT_GT(texts, 0);
 }

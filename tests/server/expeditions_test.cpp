@@ -280,6 +280,20 @@ TEST_F(Expeditions, CollectedRewardsRaiseTheExpeditionLevel) {
     ASSERT_TRUE(player.received<GC_Expedition_LevelUp_Rspd>());
     EXPECT_EQ(player.received<GC_Expedition_LevelUp_Rspd>()->newLv, 2);
     EXPECT_EQ(expeditionData().exp, 0);
+
+    player.runDebugCommand("expeditions 4");  // the next level needs expeditions with "3 stars or more"
+    for (const int hero : spareTeam) levelUpHero(player, hero, 10);
+    std::set<int> stars;
+    for (int collected = 0; collected < 12; ++collected) {
+        if (expeditionData().taskList.empty()) server->advanceTime(8 * server::hour);
+        const GC_Expedition_Data_Rspd before = expeditionData();
+        stars.insert(before.taskList.at(0).taskStar);
+        ASSERT_EQ(send().errorCode, 0);
+        player.runDebugCommand("home 1");
+        ASSERT_EQ(collectReward(0).errorCode, 0);
+        EXPECT_EQ(expeditionData().exp, before.exp + (before.taskList[0].taskStar >= 3)) << before.taskList[0].taskStar;
+    }
+    EXPECT_TRUE(stars.contains(2) && stars.contains(3));
 }
 
 TEST_F(Expeditions, TalentsShortenExpeditionsAndRaiseTheirRewards) {
