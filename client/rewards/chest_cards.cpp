@@ -6,17 +6,34 @@
 #include "client/config/item_config.h"
 #include "client/config/rank_config.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/item_proxy.h"
 #include "engine/base/format.h"
 
+// Returns whether the player can already get a hero of this quality, who isn't at the highest level if `needsCards`.
+static bool hasHero(int quality, bool needsCards) {
+    return std::ranges::any_of(HeroconfigManager::Instance().GetAllConfig(), [&](const Heroconfig* hero) {
+        const OneItem* owned = ItemProxy::inst().GetItemData(hero->ID);
+        return hero->quality == quality && hero->limit_rank <= gameDataPorx::inst()._data.rankMax &&
+               (!needsCards || LevelUpconfigManager::Instance().GetCost(hero->ID, owned ? owned->level : 1).cards > 0);
+    });
+}
+
+// Returns the quality of the cards that the player gets instead of cards of this quality. The server has the same rule.
+static E_HeroQulity usefulQuality(E_HeroQulity quality) {
+    for (int lower = static_cast<int>(quality); lower >= static_cast<int>(E_HeroQulity::General); --lower)
+        if (hasHero(lower, true)) return static_cast<E_HeroQulity>(lower);
+    return hasHero(static_cast<int>(E_HeroQulity::Rare), false) ? E_HeroQulity::Rare : E_HeroQulity::General;
+}
+
 GuaranteedCards GuaranteedCards::In(const chestConfig& chest) {
-    const auto isOpen = [rank = gameDataPorx::inst()._data.rankMax](E_HeroQulity quality) {
-        return std::ranges::any_of(HeroconfigManager::Instance().GetAllConfig(), [&](const Heroconfig* hero) {
-            return hero->quality == static_cast<int>(quality) && hero->limit_rank <= rank;
-        });
+    GuaranteedCards cards;
+    const auto add = [&](E_HeroQulity quality, int count) {
+        if (quality == E_HeroQulity::Rare) cards.rare += count;
+        if (quality == E_HeroQulity::Legend) cards.legend += count;
     };
-    if (!isOpen(E_HeroQulity::Rare)) return {};
-    if (!isOpen(E_HeroQulity::Legend)) return {chest.contain_q2 + chest.contain_q3, 0};
-    return {chest.contain_q2, chest.contain_q3};
+    add(usefulQuality(E_HeroQulity::Rare), chest.contain_q2);
+    add(usefulQuality(E_HeroQulity::Legend), chest.contain_q3);
+    return cards;
 }
 
 std::string RanksOfChest(const chestConfig& chest) {

@@ -5,7 +5,7 @@
 struct chestConfig;
 
 // The rare and legendary cards that a chest is sure to contain. If the player's best rank doesn't allow such heroes
-// yet, the chest contains lesser cards instead.
+// yet, or if all of them are at the highest level, the chest contains lesser cards instead.
 struct GuaranteedCards {
     int rare = 0, legend = 0;
 

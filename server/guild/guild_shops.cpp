@@ -28,11 +28,11 @@ static int guildShopNumber(Context& context, int row, const char* column) {
     return context.tables.number(guildShopTable, row, column);
 }
 
-// Returns whether the player would get exactly this item. Cards that their rank doesn't allow yet are replaced by
-// others, which have another price.
+// Returns whether the player would get exactly this item. Cards that the player can't use are replaced by others, which
+// have another price.
 static bool canReceiveExactItem(Context& context, int row) {
     const int item = guildShopNumber(context, row, "item");
-    return withAllowedCards(context, *context.player, {item, guildShopNumber(context, row, "item_sum")}).itemId == item;
+    return withUsefulItems(context, *context.player, {item, guildShopNumber(context, row, "item_sum")}).itemId == item;
 }
 
 static std::vector<int> availableShopRows(Context& context, E_GuildShopType shop) {
@@ -102,8 +102,8 @@ static std::vector<GuildShopItem> guildShopItems(Context& context, GuildShopBook
     std::vector<GuildShopItem> items;
     for (const int row : shopRowsOnSale(context, book, shop)) {
         const OneItem good =
-            withAllowedCards(context, *context.player,
-                             {guildShopNumber(context, row, "item"), guildShopNumber(context, row, "item_sum")});
+            withUsefulItems(context, *context.player,
+                            {guildShopNumber(context, row, "item"), guildShopNumber(context, row, "item_sum")});
         items.push_back({row, good.itemId, good.count, guildShopNumber(context, row, "currency"),
                          guildShopNumber(context, row, "cost"), purchaseCount(context, book, row),
                          guildShopNumber(context, row, "limit"), guildShopNumber(context, row, "period"),

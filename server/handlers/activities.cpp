@@ -1,5 +1,6 @@
 #include "server/handlers/activities.h"
 
+#include "server/handlers/heroes.h"
 #include "server/residents.h"
 
 namespace server {
@@ -14,11 +15,13 @@ void pushActivities(Context& context, const std::string& playerId) {
 
 static const AtLogin activitiesAtLogin{[](Context& context) { pushActivities(context); }};
 
-// Some activities open when the player reaches a certain rank.
-static void pushActivitiesAtNewRank(Context& context, Player& player) {
+static void pushActivitiesToPlayer(Context& context, Player& player) {
     if (!isResident(player.id)) pushActivities(context, player.id);
 }
-static const AtNewRank pushActivitiesAtNewRankHook{&pushActivitiesAtNewRank, 100};
+// Some activities open when the player reaches a certain rank.
+static const AtNewRank pushActivitiesAtNewRankHook{&pushActivitiesToPlayer, 100};
+// Packages then contain cards of other heroes.
+static const AtHighestHeroLevel pushActivitiesAtHighestHeroLevelHook{&pushActivitiesToPlayer, 100};
 
 static void sendActivities(Context& context, const CG_Activity_Data_Rqst& request) {
     pushActivities(context);

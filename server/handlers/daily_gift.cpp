@@ -26,7 +26,7 @@ static DailyGift nextDailyGift(Context& context) {
     gift.opening = 1;
     gift.nextTime = isTaken ? context.secondsToNextDay() : 0;
     gift.nextReward =
-        withAllowedCards(context, *context.player, weekdayGift(context, context.day() + (isTaken ? 1 : 0)));
+        withUsefulItems(context, *context.player, weekdayGift(context, context.day() + (isTaken ? 1 : 0)));
     return gift;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include "server/goals.h"
 #include "server/handlers/items.h"
@@ -102,6 +103,12 @@ static Amount runeKindOfColour(int colour) {
     return runes[std::clamp(colour, 1, colourCount) - 1];
 }
 
+bool canLevelUp(Context& context, const std::string& playerId, int heroId) {
+    const OneItem* hero = context.readBook<ItemBook>(playerId).find(heroId);
+    const std::string level = std::to_string(hero ? hero->level : 1);
+    return std::atoi(context.tables.text("levelupcost_mobile", heroId, "level" + level).c_str()) > 0;  // the cards
+}
+
 // Levels up a hero and takes the price. Returns an empty text, or the reason why it isn't possible.
 static std::string_view tryLevelUp(Context& context, int heroId) {
     OneItem* hero =
@@ -125,6 +132,7 @@ static std::string_view tryLevelUp(Context& context, int heroId) {
     AtGoalProgress::run(context, *context.player, Goal::LevelUp, 1);
     context.change(Amount::Exp,
                    experience + talentBonus(context, context.player->id, TalentEffect::Experience, experience));
+    if (!canLevelUp(context, context.player->id, heroId)) AtHighestHeroLevel::run(context, *context.player);
     return {};
 }
 
@@ -164,6 +172,7 @@ static void runHeroCommand(Context& context, const std::string& name, int heroId
     if (!hero) return giveItem(context, *context.player, heroId, 1);
     ++hero->level;
     pushItem(context, *context.player, *hero);
+    if (!canLevelUp(context, context.player->id, heroId)) AtHighestHeroLevel::run(context, *context.player);
 }
 static const DebugCommand runHeroCommandHook{&runHeroCommand};
 

@@ -25,6 +25,11 @@ std::vector<int> starterTeam(Context& context);
 std::vector<OneHero> teamHeroes(Context& context, const std::string& playerId, const std::vector<int>& heroes = {});
 void pushTeamAndTrials(Context& context);
 
+// Returns false if the player's hero is at the highest level.
+bool canLevelUp(Context& context, const std::string& playerId, int heroId);
+// Runs when a hero reaches the highest level. Further cards of this hero are useless, so offers may change.
+using AtHighestHeroLevel = Hook<struct HighestHeroLevel, Context&, Player&>;
+
 // Heroes on an expedition can't fight.
 bool isOnExpedition(Context& context, const std::string& playerId, int heroId);
 

@@ -108,7 +108,7 @@ void sendMail(Context& context, const std::string& playerId, const NewMail& cont
     std::vector<OneItem> gifts = itemsInRow(context, "letters", content.row);
     gifts.insert(gifts.end(), content.gifts.begin(), content.gifts.end());
     for (OneItem& gift : gifts) gift.itemId = resolveLeagueChest(context, *player, gift.itemId);
-    gifts = withAllowedCards(context, *player, gifts);
+    gifts = withUsefulItems(context, *player, gifts);
 
     OneMail mail;
     mail.createTime = context.seconds();
@@ -134,6 +134,13 @@ void sendMail(Context& context, const std::string& playerId, const NewMail& cont
     deleteOldMails(book);
     int& changed = context.editBook<MailMark>(playerId).changed;
     changed = std::max(changed + 1, context.seconds());
+}
+
+bool hasMailWithGift(Context& context, const std::string& playerId, int itemId) {
+    return std::ranges::any_of(context.readBook<MailBook>(playerId).mails, [&](const OneMail& mail) {
+        return mail.mailStatus == EMailStatus::Unclaimed && mail.expireTime > context.seconds() &&
+               std::ranges::count(mail.itemList, itemId, &OneItem::itemId) > 0;
+    });
 }
 
 // New players get a mail, and so do those who were away for a week.

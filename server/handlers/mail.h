@@ -22,5 +22,7 @@ struct NewMail {
 
 // The client is told about the mail at its next heartbeat or login. Residents (simulated players) receive none.
 void sendMail(Context& context, const std::string& playerId, const NewMail& content);
+// Returns whether the player can still claim this item from a mail.
+bool hasMailWithGift(Context& context, const std::string& playerId, int itemId);
 
 }  // namespace server

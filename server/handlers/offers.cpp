@@ -75,9 +75,10 @@ static void fillFirstOffer(Context& context, GC_Activity_Data_Rspd& reply) {
     const OfferBook& book = context.readBook<OfferBook>(context.player->id);
     FirstChargePackage& offer = reply.firstCharge;
     fillPrice(context, firstOfferId, offer);
-    offer.itemList = withAllowedCards(context, *context.player, itemsInPackage(context, firstOfferId));
+    offer.itemList = withUsefulItems(context, *context.player, itemsInPackage(context, firstOfferId));
     offer.buyStatus = book.mornings > 0;
-    offer.dayRewardList = itemsInRow(context, packageTable, firstOfferId, "day_item", "day_sum");
+    offer.dayRewardList = withUsefulItems(context, *context.player,
+                                          itemsInRow(context, packageTable, firstOfferId, "day_item", "day_sum"));
     offer.dayRewardLimit = offer.buyStatus ? book.mornings : numberFromPackages(context, firstOfferId, "days");
     offer.dayRewardCount = book.morningsTaken;
     offer.dayRewardState = isFirstOfferGiftReady(context, book);
@@ -138,7 +139,7 @@ static void fillRankPackageOffers(Context& context, GC_Activity_Data_Rspd& reply
         offer.startTime = one.from;
         offer.endTime = one.until;
         offer.remainTime = one.until - context.seconds();
-        offer.itemList = withAllowedCards(context, *context.player, itemsInPackage(context, one.shopId));
+        offer.itemList = withUsefulItems(context, *context.player, itemsInPackage(context, one.shopId));
     }
     reply.limitedPackage.opening = !reply.limitedPackage.packageList.empty();
 }
@@ -168,7 +169,7 @@ static LimitedTimePackageList dailyPackageOffers(Context& context) {
         offer.limitedTimePackageType = numberFromPackages(context, shopId, "layout");
         offer.buyCountLimit = numberFromPackages(context, shopId, "limit");
         offer.buyCount = std::min(timesBought(context, context.player->id, shopId), offer.buyCountLimit);
-        offer.itemList = withAllowedCards(context, *context.player, itemsInPackage(context, shopId));
+        offer.itemList = withUsefulItems(context, *context.player, itemsInPackage(context, shopId));
     }
     list.opening = !list.packageList.empty();
     return list;
@@ -220,7 +221,7 @@ static GemPackageList weeklyPackageOffers(Context& context) {
     if (!table) return list;
     for (const auto& [id, cells] : table->rows) {
         const std::vector<OneItem> goods =
-            withAllowedCards(context, *context.player, itemsInRow(context, weeklyPackageTable, id));
+            withUsefulItems(context, *context.player, itemsInRow(context, weeklyPackageTable, id));
         if (goods.empty()) continue;
         GemPackage& package = list.packageList.emplace_back();
         package.packageId = id;

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <functional>
 #include <map>
 #include <sstream>
 
 #include "server/goals.h"
 #include "server/handlers/chests.h"
+#include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/talents.h"
 
@@ -24,57 +24,81 @@ static void addRunes(int count, ItemCounts& items) {
         items[static_cast<int>(runeItemIds[i])] += count / colours + (i < count % colours ? 1 : 0);
 }
 
-// Returns the heroes of this quality that the player can already get at their best rank.
-static std::vector<int> allowedHeroes(Context& context, const Player& player, int quality) {
+static constexpr int legendQuality = 3;
+
+// Returns the heroes of this quality that the player can already get at their best rank, except `others`.
+static std::vector<int> allowedHeroes(Context& context, const Player& player, int quality,
+                                      const std::vector<int>& others = {}) {
     std::vector<int> heroes;
     if (const Tables::Table* table = context.tables.find("hero_mobile"))
         for (const auto& [hero, cells] : table->rows)
             if (context.tables.number("hero_mobile", hero, "quality") == quality &&
-                context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax)
+                context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax &&
+                std::ranges::count(others, hero) == 0)
                 heroes.push_back(hero);
     return heroes;
 }
 
+// Returns whether some of these heroes can still level up, and so need cards.
+static bool canAnyLevelUp(Context& context, const Player& player, const std::vector<int>& heroes) {
+    return std::ranges::any_of(heroes, [&](int hero) { return canLevelUp(context, player.id, hero); });
+}
+
 // Removes heroes at the highest level, who need no more cards, unless there are no others.
-static void preferHeroesWhoCanRise(Context& context, const Player& player, std::vector<int>& heroes) {
-    const ItemBook& owned = context.readBook<ItemBook>(player.id);
-    const auto canRise = [&](int hero) {
-        const OneItem* item = owned.find(hero);
-        const std::string level = "level" + std::to_string(item ? item->level : 1);
-        return std::atoi(context.tables.text("levelupcost_mobile", hero, level).c_str()) > 0;  // begins with the cards
-    };
-    if (std::ranges::any_of(heroes, canRise)) std::erase_if(heroes, std::not_fn(canRise));
+static void preferHeroesWhoCanLevelUp(Context& context, const Player& player, std::vector<int>& heroes) {
+    if (canAnyLevelUp(context, player, heroes))
+        std::erase_if(heroes, [&](int hero) { return !canLevelUp(context, player.id, hero); });
+}
+
+// Returns the quality, or else the next one with a hero who needs cards: a lower one, or a higher one up to
+// `maxQuality`. If there is no such hero, players can still donate common and rare cards to their guild, but no
+// legendary ones.
+static int usefulQuality(Context& context, const Player& player, int quality, int maxQuality,
+                         const std::vector<int>& others = {}) {
+    const auto heroes = [&](int one) { return allowedHeroes(context, player, one, others); };
+    for (int lower = quality; lower >= 1; --lower)
+        if (canAnyLevelUp(context, player, heroes(lower))) return lower;
+    for (int higher = quality + 1; higher <= maxQuality; ++higher)
+        if (canAnyLevelUp(context, player, heroes(higher))) return higher;
+    int donated = std::min(quality, legendQuality - 1);
+    while (donated > 1 && heroes(donated).empty()) --donated;
+    return donated;
 }
 
 int pickRandomHero(Context& context, const Player& player, int quality, const std::vector<int>& others) {
-    std::vector<int> heroes = allowedHeroes(context, player, quality);
-    std::erase_if(heroes, [&](int hero) { return std::ranges::count(others, hero) > 0; });
-    preferHeroesWhoCanRise(context, player, heroes);
-    if (heroes.empty()) return quality > 1 ? pickRandomHero(context, player, quality - 1, others) : 0;
-    return heroes[context.serverState.random() % heroes.size()];
-}
-
-// Returns the quality, or the next lower one of which the player can already get a hero.
-static int allowedQuality(Context& context, const Player& player, int quality) {
-    while (quality > 1 && allowedHeroes(context, player, quality).empty()) --quality;
-    return quality;
+    const int useful = usefulQuality(context, player, quality, legendQuality, others);
+    std::vector<int> heroes = allowedHeroes(context, player, useful, others);
+    preferHeroesWhoCanLevelUp(context, player, heroes);
+    return heroes.empty() ? 0 : heroes[context.serverState.random() % heroes.size()];
 }
 
 int anyCardQuality(int itemId) {
     const int quality = itemId - static_cast<int>(EItemId::AnyCard) + 1;
-    return quality >= 1 && quality <= 3 ? quality : 0;
+    return quality >= 1 && quality <= legendQuality ? quality : 0;
 }
 
-OneItem withAllowedCards(Context& context, const Player& player, const OneItem& good) {
-    const int quality = anyCardQuality(good.itemId), allowed = allowedQuality(context, player, quality);
-    if (allowed == quality) return good;
-    return {static_cast<int>(EItemId::AnyCard) + allowed - 1, good.count * goldPerCard[quality] / goldPerCard[allowed]};
+int cardsOfSameValue(int count, int quality, int newQuality) {
+    return (count * goldPerCard[quality] + goldPerCard[newQuality] - 1) / goldPerCard[newQuality];
 }
 
-std::vector<OneItem> withAllowedCards(Context& context, const Player& player, const std::vector<OneItem>& goods) {
+bool ownsAvatar(Context& context, const std::string& playerId, int itemId) {
+    const OneItem* owned = context.readBook<ItemBook>(playerId).find(itemId);
+    return owned && owned->expireTime == 0 && itemTypeOf(context, itemId) == E_ItemType::HEAD_PORTRAIT;
+}
+
+OneItem withUsefulItems(Context& context, const Player& player, const OneItem& good) {
+    if (ownsAvatar(context, player.id, good.itemId))
+        return {static_cast<int>(EItemId::Gem), good.count * gemsForOwnedAvatar};
+    const int quality = anyCardQuality(good.itemId);
+    if (quality == 0) return good;
+    const int useful = usefulQuality(context, player, quality, legendQuality);
+    return {static_cast<int>(EItemId::AnyCard) + useful - 1, cardsOfSameValue(good.count, quality, useful)};
+}
+
+std::vector<OneItem> withUsefulItems(Context& context, const Player& player, const std::vector<OneItem>& goods) {
     std::vector<OneItem> given;
     for (const OneItem& good : goods) {
-        const OneItem one = withAllowedCards(context, player, good);
+        const OneItem one = withUsefulItems(context, player, good);
         const auto same = std::ranges::find(given, one.itemId, &OneItem::itemId);
         if (same == given.end())
             given.push_back(one);
@@ -87,9 +111,9 @@ std::vector<OneItem> withAllowedCards(Context& context, const Player& player, co
 SpecialCardCounts countSpecialCards(Context& context, const Player& player, int chestId) {
     SpecialCardCounts cards;
     const auto add = [&](int quality, const char* column) {
-        const int allowed = allowedQuality(context, player, quality);
-        if (allowed > 1)
-            (allowed == 2 ? cards.rare : cards.legend) += context.tables.number("chest_mobile", chestId, column);
+        const int useful = usefulQuality(context, player, quality, quality);
+        if (useful > 1)
+            (useful == 2 ? cards.rare : cards.legend) += context.tables.number("chest_mobile", chestId, column);
     };
     add(2, "contain_q2");
     add(3, "contain_q3");
@@ -99,10 +123,10 @@ SpecialCardCounts countSpecialCards(Context& context, const Player& player, int 
 // Adds cards of a few random heroes of this quality.
 static void addDrawnCards(Context& context, const Player& player, int quality, int count, ItemCounts& items,
                           bool prefersNewHeroes = false) {
-    quality = allowedQuality(context, player, quality);
+    quality = usefulQuality(context, player, quality, quality);
     std::vector<int> heroes = allowedHeroes(context, player, quality);
     if (heroes.empty() || count <= 0) return;
-    preferHeroesWhoCanRise(context, player, heroes);
+    preferHeroesWhoCanLevelUp(context, player, heroes);
     std::ranges::shuffle(heroes, context.serverState.random);
     if (prefersNewHeroes)
         std::ranges::stable_partition(heroes,
@@ -120,16 +144,16 @@ std::vector<OneItem> drawCards(Context& context, const Player& player, int quali
     return cards;
 }
 
-// Adds an item. Adds the content of rune bundles and of cards for any hero instead.
+// Adds what the player gets for an item: useful cards of certain heroes for cards of any hero, for example.
 static void addUnpackedItem(Context& context, const Player& player, int itemId, int count, ItemCounts& items) {
     if (count <= 0) return;
-    if (itemId == static_cast<int>(EItemId::RuneBundle)) return addRunes(count, items);
-    if (anyCardQuality(itemId) == 0) {
-        items[itemId] += count;
-        return;
-    }
-    const OneItem cards = withAllowedCards(context, player, {itemId, count});
-    addDrawnCards(context, player, anyCardQuality(cards.itemId), cards.count, items);
+    const OneItem good = withUsefulItems(context, player, {itemId, count});
+    if (good.itemId == static_cast<int>(EItemId::RuneBundle))
+        addRunes(good.count, items);
+    else if (const int quality = anyCardQuality(good.itemId))
+        addDrawnCards(context, player, quality, good.count, items);
+    else
+        items[good.itemId] += good.count;
 }
 
 std::vector<OneItem> itemsInRow(Context& context, const std::string& table, int row, const std::string& items,

@@ -32,11 +32,23 @@ bool canGiveReward(Context& context, int itemId);
 constexpr int goldPerCard[] = {0, 20, 80, 400};
 // Some items stand for cards of any hero of a certain quality. Returns this quality from 1 to 3, or 0 for other items.
 int anyCardQuality(int itemId);
-// Returns the item that the player gets instead of this one, for offers to show. Cards of a quality that the player's
-// best rank doesn't allow yet become cards of a lower quality, worth the same. Other items stay.
-OneItem withAllowedCards(Context& context, const Player& player, const OneItem& good);
-std::vector<OneItem> withAllowedCards(Context& context, const Player& player, const std::vector<OneItem>& goods);
-// The numbers of rare and legendary cards that a player gets from a chest. They depend on the player's best rank.
+// Returns how many cards of another quality have the same value as these, rounded up.
+int cardsOfSameValue(int count, int quality, int newQuality);
+
+// What players get for an avatar or frame that they own already: the price of most frames in the shop.
+constexpr int gemsForOwnedAvatar = 60;
+// Returns whether the player owns this avatar or frame permanently.
+bool ownsAvatar(Context& context, const std::string& playerId, int itemId);
+
+// Returns what the player gets instead of this item, for offers to show:
+// - Gems for an avatar or frame that the player owns already.
+// - Cards of another quality, worth the same, if the player's best rank allows no heroes of this quality yet, or if all
+//   of them are at the highest level.
+// - Otherwise the item itself.
+OneItem withUsefulItems(Context& context, const Player& player, const OneItem& good);
+std::vector<OneItem> withUsefulItems(Context& context, const Player& player, const std::vector<OneItem>& goods);
+// The numbers of rare and legendary cards that a player gets from a chest. They depend on the player's best rank and on
+// the heroes who can still level up. The number of all cards is always that of the table.
 struct SpecialCardCounts {
     int rare = 0, legend = 0;
 };
@@ -47,7 +59,8 @@ SpecialCardCounts countSpecialCards(Context& context, const Player& player, int 
 int resolveLeagueChest(Context& context, const Player& player, int chestId);
 // Draws cards of a few heroes of this quality.
 std::vector<OneItem> drawCards(Context& context, const Player& player, int quality, int count);
-// Draws a hero of this quality, except `others`. If there is none, draws one of a lower quality, or returns 0.
+// Draws a hero of this quality who can still level up, except `others`. If there is none, draws one of another quality.
+// Returns 0 if there is no hero at all.
 int pickRandomHero(Context& context, const Player& player, int quality, const std::vector<int>& others = {});
 // Gives the player the content of this chest, and returns it with the rarest items last. Pass ids from tables through
 // resolveLeagueChest() first.

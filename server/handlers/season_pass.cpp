@@ -9,6 +9,7 @@
 
 #include "common/messages/payment.h"
 #include "server/goals.h"
+#include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/orders.h"
@@ -31,7 +32,7 @@ struct PassBook {
     std::vector<int> freeTaken, passTaken;  // steps whose gifts were claimed
     int missedPass = 0;  // beginning of the player's last season if they didn't have its pass, otherwise 0
     int lastWins = 0;    // wins in that season
-    int hasFrame = 0;    // 1 if an earlier pass brought the avatar frame
+    int hasFrame = 0;    // 1 if the player had the avatar frame, or a mail with it, before this season's pass
     FIELDS(PassBook, season, wins, paid, opened, freeTaken, passTaken, missedPass, lastWins, hasFrame)
 };
 // Belongs to the server, not to a player.
@@ -100,12 +101,22 @@ static OneItem freeGift(Context& context, int step) {
     return {numberFromSteps(context, step, "free_item"), numberFromSteps(context, step, "free_sum")};
 }
 
-// All passes bring the same avatar frame. Players who have it get gems instead.
+// All passes bring the same avatar frame. Players who have it from an earlier pass get gems instead.
 static OneItem passGift(Context& context, const PassBook& book, int step) {
-    constexpr int gemsForFrame = 60;  // the price of such frames in the shop
     const OneItem gift{numberFromSteps(context, step, "pass_item"), numberFromSteps(context, step, "pass_sum")};
     const bool isRepeated = book.hasFrame && itemTypeOf(context, gift.itemId) == E_ItemType::HEAD_PORTRAIT;
-    return isRepeated ? OneItem{static_cast<int>(EItemId::Gem), gemsForFrame} : gift;
+    return isRepeated ? OneItem{static_cast<int>(EItemId::Gem), gemsForOwnedAvatar} : gift;
+}
+
+// Checks whether the player really has the frame. Older records lack `hasFrame`, and the mail with the frame may have
+// expired. After the player has claimed this season's gift, the value stays.
+static void updateHasFrame(Context& context, const std::string& playerId, PassBook& book) {
+    for (const int step : passSteps(context)) {
+        const int gift = numberFromSteps(context, step, "pass_item");
+        if (itemTypeOf(context, gift) == E_ItemType::HEAD_PORTRAIT && !contains(book.passTaken, step))
+            book.hasFrame =
+                ownsAvatar(context, playerId, gift) || (book.hasFrame && hasMailWithGift(context, playerId, gift));
+    }
 }
 
 // ---- The end of a season
@@ -130,15 +141,17 @@ static void mailUnclaimedStepGifts(Context& context, const std::string& playerId
 static PassBook& passBookForThisSeason(Context& context, const std::string& playerId) {
     PassBook& book = context.editBook<PassBook>(playerId);
     const int season = seasonBegin(context);
-    if (book.season >= season) return book;
-    const PassBook last = book;
-    book = {.season = season,
-            .paid = std::max(last.paid - 1, 0),
-            .missedPass = last.paid == 0 ? last.season : 0,
-            .lastWins = last.wins,
-            .hasFrame = last.hasFrame || last.paid > 0};
-    // The first step needs no win, so a player who has bought the pass has a gift even without a win.
-    if (last.wins > 0 || last.paid > 0) mailUnclaimedStepGifts(context, playerId, last);
+    if (book.season < season) {
+        const PassBook last = book;
+        book = {.season = season,
+                .paid = std::max(last.paid - 1, 0),
+                .missedPass = last.paid == 0 ? last.season : 0,
+                .lastWins = last.wins,
+                .hasFrame = last.hasFrame || last.paid > 0};
+        // The first step needs no win, so a player who has bought the pass has a gift even without a win.
+        if (last.wins > 0 || last.paid > 0) mailUnclaimedStepGifts(context, playerId, last);
+    }
+    updateHasFrame(context, playerId, book);
     return book;
 }
 
@@ -185,7 +198,10 @@ static void pushSeason(Context& context, const Player& player) {
     for (const int step : passSteps(context)) {
         const bool isReached = isStepReached(context, book, step);
         const auto forPlayer = [&](const OneItem& gift) {
-            return withAllowedCards(context, player, {resolveLeagueChest(context, player, gift.itemId), gift.count});
+            // A frame that the player has just claimed stays in the list.
+            const bool isFrame = itemTypeOf(context, gift.itemId) == E_ItemType::HEAD_PORTRAIT;
+            const OneItem good{resolveLeagueChest(context, player, gift.itemId), gift.count};
+            return isFrame ? good : withUsefulItems(context, player, good);
         };
         const OneItem forAll = forPlayer(freeGift(context, step)), withPass = forPlayer(passGift(context, book, step));
         reply.rankList.push_back({.id = step,
@@ -207,6 +223,13 @@ static void pushSeasonAtLogin(Context& context) {
     pushSeason(context, *context.player);
 }
 static const AtLogin pushSeasonAtLoginHook{&pushSeasonAtLogin, 10};
+
+// The gifts may then be cards of other heroes, and better chests.
+static void pushSeasonWithNewGifts(Context& context, Player& player) {
+    if (!isResident(player.id)) pushSeason(context, player);
+}
+static const AtNewRank pushSeasonAtNewRankHook{&pushSeasonWithNewGifts, 100};
+static const AtHighestHeroLevel pushSeasonAtHighestHeroLevelHook{&pushSeasonWithNewGifts, 100};
 
 static void sendSeason(Context& context, const CG_Season_Data_Rqst& request) {
     pushSeason(context, *context.player);

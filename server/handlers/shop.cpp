@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/handlers/heroes.h"
 #include "server/handlers/orders.h"
 #include "server/residents.h"
 
@@ -19,11 +20,15 @@ void sendShopCatalogue(Context& context) {
 // The lobby shows some offers, and a badge when a free chest is ready.
 static const AtLogin sendShopCatalogueHook{&sendShopCatalogue, 10};
 
+static void pushCatalogue(Context& context, Player& player) {
+    if (!isResident(player.id)) ShopPart::pushTo<GC_Shop_Data_Rspd>(context, player.id);
+}
+static const AtHighestHeroLevel pushCatalogueAtHighestHeroLevelHook{&pushCatalogue, 100};
+
 // A new rank opens the promotion package, and allows better cards in chests and packages. If the player reaches several
 // ranks at once, only the last one matters.
 static void pushCatalogueAtNewRank(Context& context, Player& player) {
-    if (player.rankMax == player.rank && !isResident(player.id))
-        ShopPart::pushTo<GC_Shop_Data_Rspd>(context, player.id);
+    if (player.rankMax == player.rank) pushCatalogue(context, player);
 }
 static const AtNewRank pushCatalogueAtNewRankHook{&pushCatalogueAtNewRank, 100};
 

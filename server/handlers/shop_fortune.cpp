@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/rewards.h"
 #include "server/handlers/shop.h"
@@ -42,6 +43,13 @@ static FortuneBook& updateFortuneChest(Context& context, int chest) {
     if (context.player->rankMax < number("limit_rk")) book.day = 0;
     return book;
 }
+
+// The chest may contain cards of a hero who has just reached the highest level. Draws others when the shop is shown.
+static void drawFortuneCardsAgain(Context& context, Player& player) {
+    FortuneBook& book = context.editBook<FortuneBook>(player.id);
+    if (book.bought == 0) book.day = 0;
+}
+static const AtHighestHeroLevel drawFortuneCardsAgainHook{&drawFortuneCardsAgain};
 
 static void fillFortuneChestOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     const std::vector<int> rows = shopRowsOfType(context, E_ShopType::FORTUNE);

@@ -41,7 +41,7 @@ static void fillPromotionOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     offer.buyCountLimit = context.tables.number("packages", package, "limit");
     offer.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
     offer.currencyValue = priceOf(context, package);
-    offer.rewardList = withAllowedCards(context, *context.player, itemsInPackage(context, package));
+    offer.rewardList = withUsefulItems(context, *context.player, itemsInPackage(context, package));
 }
 static const ShopPart fillPromotionOfferPart{&fillPromotionOffer};
 
@@ -80,7 +80,7 @@ static void fillWeeklySupplyOffers(Context& context, GC_Shop_Data_Rspd& shop) {
         gift.buyCountLimit = context.tables.number("packages", row, "limit");
         gift.currencyType = static_cast<int>(E_CurrencyType::LEGAL_TENDER);
         gift.currencyValue = priceOf(context, row);
-        gift.rewardList = withAllowedCards(context, *context.player, itemsInPackage(context, row));
+        gift.rewardList = withUsefulItems(context, *context.player, itemsInPackage(context, row));
     }
 }
 static const ShopPart fillWeeklySupplyOffersPart{&fillWeeklySupplyOffers};

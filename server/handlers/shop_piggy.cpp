@@ -36,7 +36,7 @@ static ShopPiggy piggyBankOffer(Context& context, const Player& owner, const Pig
     const int row = piggyTableRow(context, bank);
     ShopPiggy offer;
     if (rows.empty() || row == 0) return offer;
-    const std::vector<OneItem> goods = withAllowedCards(context, owner, itemsInRow(context, piggyTable, row));
+    const std::vector<OneItem> goods = withUsefulItems(context, owner, itemsInRow(context, piggyTable, row));
     offer.opening = 1;
     offer.level = bank.level;
     offer.progress = bank.points;

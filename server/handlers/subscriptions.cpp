@@ -124,8 +124,7 @@ void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin
     FavourBook& book = context.editBook<FavourBook>(player.id);
     if (context.advanceToToday(book.day)) book.wins = book.gold = book.runes = 0;
     const int multiplier = isEarlyWin ? std::max(context.tables.parameter(earlyWinMultiplier), 1) : 1;
-    // Until now, the sums may contain what the benefits would have added before the player bought them.
-    if (isEarlyWin && isSubscriber(context, player.id) && book.wins++ == 0) book.gold = book.runes = 0;
+    book.wins += isEarlyWin && isSubscriber(context, player.id) ? 1 : 0;
     book.gold += gold * (multiplier - 1) + gold * multiplier * context.tables.parameter(extraGoldPercent) / 100;
     book.runes += runes * (multiplier - 1);
 }
@@ -151,6 +150,8 @@ static Reward deliverBenefits(Context& context, Player& player, int shopId) {
     const int begin = std::max(context.seconds(), book.until());
     // The first free chest is ready at once.
     if (isFirst) book.basketsFrom = begin - std::min(readyChests + 1, maxFreeChests) * secondsPerFreeChest(context);
+    // Until now, the sums contained what the benefits would have added.
+    if (isFirst) book.wins = book.gold = book.runes = 0;
     if (period.until <= context.seconds()) period.from = begin;
     period.until = begin + context.tables.parameter(benefitDays) * day;
     pushRuneLimitChange(context, player, oldRuneLimit);

@@ -6,6 +6,7 @@
 #include "server/goals.h"
 #include "server/handlers/activities.h"
 #include "server/handlers/adverts.h"
+#include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
@@ -59,8 +60,8 @@ static int wheelPrizeRow(const WheelKind& kind, int slot) {
     return static_cast<int>(kind.type) * 10 + slot;
 }
 
-// Replaces cards for any hero by cards of one hero, so that players see the hero before they spin. If the player's rank
-// allows no hero of this quality, they get cards of a lower quality, worth the same.
+// Replaces cards for any hero by cards of one hero, so that players see the hero before they spin. If no hero of this
+// quality needs cards, they are of another quality, and worth the same.
 static void chooseHeroForCards(Context& context, const Player& player, const std::vector<LotterySlot>& others,
                                LotterySlot& prize) {
     const int quality = anyCardQuality(prize.itemId);
@@ -68,24 +69,43 @@ static void chooseHeroForCards(Context& context, const Player& player, const std
     std::vector<int> taken;
     for (const LotterySlot& other : others) taken.push_back(other.itemId);
     const int hero = pickRandomHero(context, player, quality, taken);
-    const int drawnQuality = std::clamp(context.tables.number("hero_mobile", hero, "quality"), 1, quality);
     prize.itemId = hero;
-    prize.count *= goldPerCard[quality] / goldPerCard[drawnQuality];
+    prize.count =
+        cardsOfSameValue(prize.count, quality, std::max(context.tables.number("hero_mobile", hero, "quality"), 1));
+}
+
+// Fills in the prize for its slot.
+static void choosePrize(Context& context, const Player& player, const WheelKind& kind, const Wheel& wheel,
+                        LotterySlot& prize) {
+    const int row = wheelPrizeRow(kind, prize.slotId);
+    prize.itemId = context.tables.number("wheel", row, "item");
+    prize.count = context.tables.number("wheel", row, "item_sum");
+    chooseHeroForCards(context, player, wheel.slots, prize);
 }
 
 static void replaceWheelPrizes(Context& context, const WheelKind& kind) {
     Wheel& wheel = context.editBook<WheelBook>().*kind.wheel;
     wheel = {{}, context.day(), context.seconds()};
     for (int slot = 1; slot <= prizesOnWheel; ++slot) {
-        const int row = wheelPrizeRow(kind, slot);
-        LotterySlot prize;
-        prize.slotId = slot;
-        prize.itemId = context.tables.number("wheel", row, "item");
-        prize.count = context.tables.number("wheel", row, "item_sum");
-        chooseHeroForCards(context, *context.player, wheel.slots, prize);
+        LotterySlot prize{.slotId = slot};
+        choosePrize(context, *context.player, kind, wheel, prize);
         wheel.slots.push_back(prize);
     }
 }
+
+// Replaces cards of heroes who have reached the highest level since the prizes were drawn.
+static void replaceUselessPrizes(Context& context, Player& player) {
+    for (const WheelKind& kind : wheelKinds) {
+        Wheel& wheel = context.editBook<WheelBook>(player.id).*kind.wheel;
+        for (LotterySlot& prize : wheel.slots) {
+            if (itemTypeOf(context, prize.itemId) != E_ItemType::HERO || canLevelUp(context, player.id, prize.itemId))
+                continue;
+            choosePrize(context, player, kind, wheel, prize);
+            wheel.drawnAt = context.seconds();
+        }
+    }
+}
+static const AtHighestHeroLevel replaceUselessPrizesHook{&replaceUselessPrizes};
 
 // Replaces the prizes of an earlier day. Returns false if the wheel has today's prizes already.
 static bool renewWheelPrizesIfDue(Context& context, const WheelKind& kind) {

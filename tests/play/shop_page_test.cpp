@@ -2,9 +2,11 @@
 #include "client/account/game_ad_manager.h"
 #include "client/account/sdk_manager.h"
 #include "client/activities/activity_proxy.h"
+#include "client/config/item_config.h"
 #include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/chest_cards.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_proxy.h"
@@ -105,6 +107,24 @@ TEST_F(ShopPage, ShowsTheRankThatOpensTheSeasonPass) {
     game().run(1);
     EXPECT_EQ(game().text("MazePassInfoView/buyBtn"), "Opens at rank 3");
     EXPECT_TRUE(game().find("MazePassInfoView/buyBtn")->greyed());
+}
+
+// The windows of chests count the cards by themselves, and must agree with the server.
+TEST_F(ShopPage, ChestsShowTheCardsThatTheServerGives) {
+    constexpr int highestHeroLevel = 21;
+    ASSERT_NO_FATAL_FAILURE(startGame({"cup 840"}));
+    for (const bool isLegendAtTheTop : {false, true}) {
+        for (int level = 0; level < highestHeroLevel && isLegendAtTheTop; ++level)
+            game().runDebugCommands({"hero 20017"});  // the only legend at this rank
+        int legendCards = 0;
+        for (const ShopChestItem& chest : shop().chestShopData->chestList) {
+            const GuaranteedCards cards = GuaranteedCards::In(*ChestconfigManager::Instance().GetConfig(chest.itemId));
+            EXPECT_EQ(cards.rare, chest.cardCountQ2);
+            EXPECT_EQ(cards.legend, chest.cardCountQ3);
+            legendCards += cards.legend;
+        }
+        EXPECT_EQ(legendCards > 0, !isLegendAtTheTop);
+    }
 }
 
 TEST_F(ShopPage, GivesFreeChestsAndAsksForTheNextOne) {

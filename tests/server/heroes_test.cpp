@@ -3,9 +3,12 @@
 
 #include <algorithm>
 
+#include "common/messages/activities.h"
 #include "common/messages/heroes.h"
 #include "common/messages/lobby.h"
+#include "common/messages/payment.h"
 #include "common/messages/player.h"
+#include "common/messages/shop.h"
 #include "tests/server/test_client.h"
 
 namespace {
@@ -68,6 +71,9 @@ TEST(HeroLevels, LevelsEndAtTheMaximum) {
     const GC_Hero_LevelUpList_Rspd reply = player.ask<GC_Hero_LevelUpList_Rspd>(request);
     ASSERT_EQ(reply.itemList.size(), 1u);
     EXPECT_EQ(reply.itemList[0].level, 21);
+    EXPECT_TRUE(player.received<GC_Shop_Data_Rspd>() && player.received<GC_Activity_Data_Rspd>() &&
+                player.received<GC_Season_Data_Rspd>())
+        << "cards of this hero are useless now, so offers and gifts may have changed";
     EXPECT_EQ(levelUp(player, 20002).message, "This hero is at the highest level");
 }
 

@@ -188,6 +188,7 @@ TEST_F(SeasonPass, OnlyTheFirstPassBringsTheFrame) {
         }
         server->advanceTime(seasonDays * oneDay);
     }
+    EXPECT_EQ(season().passport.rewardPreviewHeadList.size(), 1u) << "the mail with the frame has expired";
 }
 
 // A paid pass is always delivered. If the player has the one of this season, it is for the next season.

@@ -372,7 +372,7 @@ TEST(ServerCore, RewardsContainTheCardsThatWereShown) {
             return cards;
         };
         const std::vector<OneItem> reward = {{11, 100}, {12, 60}, {3, 230}, {13, 20}};
-        const std::vector<OneItem> shown = withAllowedCards(context, player, reward);
+        const std::vector<OneItem> shown = withUsefulItems(context, player, reward);
         EXPECT_EQ(byQuality(shown), byQuality(giveReward(context, player, reward).items)) << cups;
         if (cups == 0) {
             EXPECT_EQ(byQuality(shown)[1], 100 + 4 * 60 + 20 * 20) << "the other cards must have the same value";

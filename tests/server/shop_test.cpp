@@ -231,6 +231,12 @@ TEST_F(Shop, TheFortuneChestShowsHowManyRareCardsItContains) {
     const ShopFortuneChest offer = shop().fortuneChest;
     EXPECT_EQ(offer.cardCountQ2, 4) << "the chest must get new contents, as the player couldn't buy it before";
     EXPECT_EQ(offer.cardCount, 16);
+
+    // The first card is of a rare hero.
+    constexpr int highestHeroLevel = 21;
+    const int hero = offer.poolList.at(0).itemId;
+    for (int level = 0; level < highestHeroLevel; ++level) player.runDebugCommand("hero " + std::to_string(hero));
+    EXPECT_NE(shop().fortuneChest.poolList.at(0).itemId, hero) << "this hero needs no more cards";
 }
 
 TEST_F(Shop, ANewRankChangesTheOffersAtOnce) {

@@ -129,6 +129,7 @@ TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
     const auto cardStatus = [&] { return fighter.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus; };
     for (int i = 0; i < 3; ++i) winGold();
     fighter.runDebugCommand(monthCard);
+    EXPECT_TRUE(cardStatus().rewardList.empty()) << "the card hasn't brought anything yet";
     int gold = winGold();
     EXPECT_EQ(cardStatus().fightWinCount, 1);
     EXPECT_LT(addedGold(cardStatus()), gold) << "wins before the purchase mustn't count";

@@ -51,7 +51,7 @@ struct Wheel : testing::Test {
 TEST_F(Wheel, HeroesAtTheHighestLevelGetNoMoreCardsWhileOthersNeedSome) {
     player.runDebugCommand("cup 2000");
     constexpr int needsCards = 20024, legends[] = {20001, 20017, 20018, needsCards};
-    const auto bestPrize = [&] { return wheelData(golden).slotList.at(bestSlot - 1).itemId; };
+    const auto bestPrize = [&] { return wheelData(golden).slotList.at(bestSlot - 1); };
     const auto raiseToTop = [&](int hero) {
         constexpr int highestLevel = 21;
         for (int level = 0; level < highestLevel; ++level) player.runDebugCommand("hero " + std::to_string(hero));
@@ -60,11 +60,15 @@ TEST_F(Wheel, HeroesAtTheHighestLevelGetNoMoreCardsWhileOthersNeedSome) {
         if (legend != needsCards) raiseToTop(legend);
     for (int i = 0; i < 8; ++i) {
         server.advanceTime(server::day);
-        EXPECT_EQ(bestPrize(), needsCards);
+        EXPECT_EQ(bestPrize().itemId, needsCards);
     }
+    const int cards = bestPrize().count;
     raiseToTop(needsCards);
-    server.advanceTime(server::day);
-    EXPECT_EQ(std::ranges::count(legends, bestPrize()), 1);
+    for (const int days : {0, 1}) {
+        server.advanceTime(days * server::day);
+        EXPECT_EQ(std::ranges::count(legends, bestPrize().itemId), 0);
+        EXPECT_EQ(bestPrize().count, 5 * cards) << "cards of a rare hero must have the same total value";
+    }
 }
 
 TEST_F(Wheel, TheWheelOpensAtARankAndTheClientLearnsOfIt) {
