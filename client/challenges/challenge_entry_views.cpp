@@ -11,6 +11,7 @@
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/chest_contents.h"
 #include "client/rewards/chest_figure.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
@@ -84,10 +85,10 @@ void ChallengeExplainView::ShowRewards(const ChallengeData& challenge) {
     const chestConfig *least = challenge.GetChestCfgByWinCount(0),
                       *most = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
     setNumber(view.m_leastWinCount, "winCount", 0);
-    view.m_leastGoldCountTxt->setText(Helper::GetMoneyStr(least ? least->gold_min : 0));
+    view.m_leastGoldCountTxt->setText(Helper::GetMoneyStr(least ? goldInChest(least->gold_min) : 0));
     view.m_leastCardCountTxt->setText(Helper::GetMoneyStr(least ? least->sum : 0));
     setNumber(view.m_mostWinCount, "winCount", challenge.limitWinCount);
-    view.m_mostGoldCountTxt->setText(Helper::GetMoneyStr(most ? most->gold_min : 0));
+    view.m_mostGoldCountTxt->setText(Helper::GetMoneyStr(most ? goldInChest(most->gold_min) : 0));
     view.m_mostCardCountTxt->setText(Helper::GetMoneyStr(most ? most->sum : 0));
     view.m_xyIcon->setUrl(UIHepler::GetItemSmallIcon(firstListedItem(most).itemId));
     view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(firstListedItem(most).count));

@@ -10,6 +10,7 @@
 #include "client/core/game_timer.h"
 #include "client/core/helper.h"
 #include "client/lobby/battle_main_sys.h"
+#include "client/rewards/chest_contents.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -95,10 +96,10 @@ void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
     ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
     const chestConfig *chest = run.GetChestCfgByWinCount(run.winCount),
                       *next = run.GetChestCfgByWinCount(run.winCount + 1);
-    const int gold = chest ? chest->gold_min : 0, cards = chest ? chest->sum : 0;
+    const int gold = chest ? goldInChest(chest->gold_min) : 0, cards = chest ? chest->sum : 0;
     view.m_goldCountTxt->setText(engine::format("x{0:N0}", gold));
     view.m_cardCountTxt->setText(engine::format("x{0:N0}", cards));
-    view.m_nextGoldCountTxt->setText(engine::format("+{0:N0}", next ? next->gold_min - gold : 0));
+    view.m_nextGoldCountTxt->setText(engine::format("+{0:N0}", next ? goldInChest(next->gold_min) - gold : 0));
     view.m_nextCardCountTxt->setText(engine::format("+{0:N0}", next ? next->sum - cards : 0));
     LoadChestModel(chest ? chest->ID : 0);
 
@@ -165,7 +166,7 @@ void ChallengeWinView::SetData() {
     if (!before) before = chest;
     ChallengeUI::UI_ChallengeWinContentCom& gain = *mContentPane()->m_content;
     gain.m_cardAddNum->setText(engine::format("+{0:N0}", chest->sum - before->sum));
-    gain.m_goldAddNum->setText(engine::format("+{0:N0}", chest->gold_min - before->gold_min));
+    gain.m_goldAddNum->setText(engine::format("+{0:N0}", goldInChest(chest->gold_min) - goldInChest(before->gold_min)));
     ChestFigure::Place(gain.m_chest, chest->ID)->play("idle");
 }
 

@@ -12,6 +12,7 @@
 #include "client/lobby/base_home_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/chest_contents.h"
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
@@ -113,7 +114,7 @@ void ChallengeView::ShowChallenge(const ChallengeData& challenge, UI_challengeIt
     tent.m_typeCtrl.show(challenge.challengeType == EChallengeType::Final);
     const chestConfig* best = challenge.GetChestCfgByWinCount(challenge.limitWinCount);
     tent.m_cardCountTxt->setText(Helper::GetMoneyStr(best ? best->sum : 0));
-    tent.m_goldCountTxt->setText(Helper::GetMoneyStr(best ? best->gold_min : 0));
+    tent.m_goldCountTxt->setText(Helper::GetMoneyStr(best ? goldInChest(best->gold_min) : 0));
     const OneItem extra = firstListedItem(best);
     tent.m_xyicon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
     tent.m_nextxyCountTxt->setText(Helper::GetMoneyStr(extra.count));

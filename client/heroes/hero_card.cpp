@@ -13,7 +13,7 @@ using HeroUI::UI_heroitem;
 
 void HeroCard::Show(UI_heroitem& card, const HeroInfoData& hero) {
     const bool owned = ItemProxy::inst().CheckHavingItem(hero.ID);
-    const bool locked = !owned && hero.limit_rank > gameDataPorx::inst()._data.rank;
+    const bool locked = !owned && hero.limit_rank > gameDataPorx::inst()._data.rankMax;
     card.m_herostate.show(owned    ? UI_heroitem::Herostate::owned
                           : locked ? UI_heroitem::Herostate::locked
                                    : UI_heroitem::Herostate::free);

@@ -37,14 +37,14 @@ void HeroInfoData::UpdateHeroInfoData() {
 HeroLevelCost HeroInfoData::NextLevelCost() const {
     constexpr int levelDiscount = 3;  // number of the talent effect that makes levels cheaper
     HeroLevelCost cost = LevelUpconfigManager::Instance().GetCost(ID, rank);
-    cost.gold -= cost.gold * TalentProxy::inst().ValueOf(levelDiscount) / 100;
+    cost.gold -= TalentProxy::inst().BonusOf(levelDiscount, cost.gold);
     return cost;
 }
 
 int HeroInfoData::ExperienceOfRise(int heroId, int level) {
-    constexpr int experienceBonus = 27;  // number of the talent effect that adds experience, rounded up
+    constexpr int experienceBonus = 27;  // number of the talent effect that adds experience
     const int experience = LevelUpconfigManager::Instance().GetLevelUpExp(heroId, level);
-    return experience + (experience * TalentProxy::inst().ValueOf(experienceBonus) + 99) / 100;
+    return experience + TalentProxy::inst().BonusOf(experienceBonus, experience);
 }
 
 bool HeroInfoData::CheckLevelUp() const {

@@ -36,6 +36,11 @@ int TalentProxy::ValueOf(int effect) const {
     return sum;
 }
 
+// Rounds up, as the server does.
+int TalentProxy::BonusOf(int effect, int amount) const {
+    return (amount * ValueOf(effect) + 99) / 100;
+}
+
 void TalentProxy::CatchUp() {
     if (data.TalentPoint > 0 || !data.TalentDict.empty()) GetTalentData();
 }

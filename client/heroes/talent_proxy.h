@@ -34,6 +34,8 @@ class TalentProxy : public Singleton<TalentProxy>, public IModleProx {
     int LevelOf(int talentId) const;
     // Returns the sum of what all learnt talents add to an effect. Effects are numbers of the talent table.
     int ValueOf(int effect) const;
+    // Returns by how much this effect raises a gain, or lowers a price. The effect must be in percent.
+    int BonusOf(int effect, int amount) const;
 
     void GetTalentData();
     void TalentLevelUp(int id);

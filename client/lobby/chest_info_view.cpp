@@ -11,6 +11,7 @@
 #include "client/lobby/chest_price.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/chest_cards.h"
+#include "client/rewards/chest_contents.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
@@ -83,10 +84,10 @@ void ChestInfoView::SetContents(int chestId) {
     UI_ChestInfo& view = *mContentPane();
     view.m_tiptitle->setText(UIHepler::GetString(row->name));
     view.m_ranktitle->setVar("level", RanksOfChest(*row))->applyVars();
-    view.m_goldCountText->setText(row->gold_min == row->gold_max
-                                      ? engine::format("{0:N0}", row->gold_min)
-                                      : engine::format("{0:N0} - {1:N0}", row->gold_min, row->gold_max));
-    view.m_cardCountText->setText(engine::format("{0:N0}", row->sum));
+    const int least = goldInChest(row->gold_min), most = goldInChest(row->gold_max);
+    view.m_goldCountText->setText(least == most ? engine::format("{0:N0}", least)
+                                                : engine::format("{0:N0} - {1:N0}", least, most));
+    view.m_cardCountText->setText(engine::format("{0:N0}", cardsInChest(*row)));
     const auto guaranteedText = [](int count) { return count < 1 ? "—" : engine::format("x{0:N0}", count); };
     const GuaranteedCards cards = GuaranteedCards::In(*row);
     view.m_rareCardCountTxt->setText(guaranteedText(cards.rare));

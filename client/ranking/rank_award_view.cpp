@@ -2,6 +2,7 @@
 
 #include "client/config/item_config.h"
 #include "client/config/rank_config.h"
+#include "client/rewards/chest_contents.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
@@ -42,6 +43,6 @@ void RankAwardView::SetChestInfo(const std::vector<int>& chestIds) {
         chest->setVisible(row);
         if (!row) continue;
         chest->m_chestIcon->setUrl(UIHepler::GetItemSmallIcon(row->ID));
-        chest->m_cardCount->setText(engine::format("x{0:N0}", row->sum));
+        chest->m_cardCount->setText(engine::format("x{0:N0}", cardsInChest(*row)));
     }
 }

@@ -4,6 +4,7 @@
 #include "client/config/text_id.h"
 #include "client/core/music_manager.h"
 #include "client/player/game_data_porx.h"
+#include "client/rewards/chest_contents.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
@@ -85,7 +86,7 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     const auto add = [&](const Content& one) {
         if (one.most > 0) contents.push_back(one);
     };
-    add({gold, E_CurrencyType::GOLD, box.minGold, box.maxGold});
+    add({gold, E_CurrencyType::GOLD, goldInChest(box.minGold), goldInChest(box.maxGold)});
     add({gems, E_CurrencyType::GEMS, box.minGems, box.maxGems});
     add({cards, E_CurrencyType::CARD, box.cardCount, box.cardCount});
     add({rareCards, E_CurrencyType::RARE_CARD, box.rareCardCount, box.rareCardCount, true});

@@ -2,6 +2,7 @@
 
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
+#include "client/rewards/chest_contents.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/fortune_cards.h"
 #include "client/shop/shop_proxy.h"
@@ -50,7 +51,7 @@ void DailyFortuneInfoView::SetInfo() {
     m_heroes = heroIds(*fortune);
     FortuneCards<UI_DailyFortuneInfo>::Show(view, fortune->poolList);
     ChestFigure::Place(view.m_chestModel, fortune->chestId);
-    view.m_goldNum->setText(engine::format("{0:N0}", fortune->coinCountMax));
+    view.m_goldNum->setText(engine::format("{0:N0}", goldInChest(fortune->coinCountMax)));
     view.m_cardNum->setText(engine::format("{0:N0}", fortune->cardCount));
     view.m_rareNum->setText(engine::format("x{0:N0}", fortune->cardCountQ2));
     view.m_legendNum->setText(engine::format("x{0:N0}", fortune->cardCountQ3));

@@ -20,6 +20,7 @@
 #include "client/player/game_data_porx.h"
 #include "client/rewards/box_info_view.h"
 #include "client/rewards/chest_cards.h"
+#include "client/rewards/chest_contents.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/rewards/open_box_view.h"
 #include "client/shop/buy_item_sure_view.h"
@@ -307,7 +308,7 @@ void ShopSys::ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyTy
     info.minGold = row->gold_min;
     info.maxGold = row->gold_max;
     info.minGems = info.maxGems = row->gem;
-    info.cardCount = row->sum;
+    info.cardCount = cardsInChest(*row);
     const GuaranteedCards cards = GuaranteedCards::In(*row);
     info.rareCardCount = cards.rare;
     info.taleCardCount = cards.legend;

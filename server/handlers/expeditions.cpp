@@ -112,14 +112,17 @@ static void renewExpeditionsIfDue(Context& context, ErrandBook& book) {
     book.renewedAt = context.seconds();
 }
 
-static int withExpeditionTalents(Context& context, const Player& player, int value, TalentEffect effect) {
-    const int percent = totalTalentEffect(context, player.id, effect);
-    return value * (effect == TalentEffect::RicherExpeditions ? 100 + percent : 100 - percent) / 100;
+// Returns `value`, reduced by the player's talents with this effect.
+static int reducedByTalents(Context& context, const Player& player, int value, TalentEffect effect) {
+    return value * (100 - totalTalentEffect(context, player.id, effect)) / 100;
 }
+// Talents raise rewards of gold, gems and runes, but not the few keys and tickets.
 static int expeditionRewardCount(Context& context, const Player& player, const Expedition& expedition) {
     if (!expedition.isUnsent()) return expedition.count;
-    return withExpeditionTalents(context, player, context.tables.number(expeditionTable, expedition.id, "number"),
-                                 TalentEffect::RicherExpeditions);
+    const int count = context.tables.number(expeditionTable, expedition.id, "number");
+    const auto item = static_cast<EItemId>(context.tables.number(expeditionTable, expedition.id, "type"));
+    const bool isRaised = item == EItemId::Coin || item == EItemId::Gem || item == EItemId::RuneBundle;
+    return isRaised ? count + talentBonus(context, player.id, TalentEffect::RicherExpeditions, count) : count;
 }
 
 static ExpeditionTask expeditionForClient(Context& context, const Player& player, const Expedition& expedition) {
@@ -281,8 +284,8 @@ static std::string_view teamRefusalReason(Context& context, const Expedition& ex
         power += heroPower(context, team.helperUserId, team.helperHeroId);
     }
     const int needed =
-        withExpeditionTalents(context, *context.player, context.tables.number(expeditionTable, expedition.id, "power"),
-                              TalentEffect::EasierExpeditions);
+        reducedByTalents(context, *context.player, context.tables.number(expeditionTable, expedition.id, "power"),
+                         TalentEffect::EasierExpeditions);
     return power >= needed ? "" : "This team isn't strong enough";
 }
 
@@ -318,10 +321,10 @@ static void startExpeditions(Context& context, const CG_Expedition_Dispatch_Rqst
     for (const ExpeditionDispatch& team : request.dispatchList) {
         Expedition& expedition = book.errands[static_cast<size_t>(team.taskIndex)];
         expedition.count = expeditionRewardCount(context, *context.player, expedition);
-        expedition.backAt = context.seconds() +
-                            withExpeditionTalents(context, *context.player,
-                                                  3600 * context.tables.number(expeditionTable, expedition.id, "time"),
-                                                  TalentEffect::ShorterExpeditions);
+        expedition.backAt =
+            context.seconds() + reducedByTalents(context, *context.player,
+                                                 3600 * context.tables.number(expeditionTable, expedition.id, "time"),
+                                                 TalentEffect::ShorterExpeditions);
         expedition.heroes = team.heroList;
         expedition.helper = team.helperHeroId != 0 ? team.helperUserId : "";
         for (const int hero : team.heroList) {

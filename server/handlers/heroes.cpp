@@ -120,7 +120,7 @@ static std::string_view tryLevelUp(Context& context, int heroId) {
     if (std::sscanf(cost.c_str(), "%d:%d:%d", &cards, &gold, &runes) != 3 || cards < 1)
         return "This hero is at the highest level";
     if (hero->count < cards) return "Not enough cards";
-    gold -= gold * totalTalentEffect(context, context.player->id, TalentEffect::CheaperLevels) / 100;
+    gold -= talentBonus(context, context.player->id, TalentEffect::CheaperLevels, gold);
     if (context.player->coin < gold) return "Not enough gold";
     if (!context.change(runeKindOfColour(context.tables.number("hero_mobile", heroId, "colour")), -runes))
         return "Not enough runes";

@@ -107,8 +107,8 @@ int totalTalentEffect(Context& context, const std::string& playerId, TalentEffec
     return sum;
 }
 
-int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int gain) {
-    return (gain * totalTalentEffect(context, playerId, effect) + 99) / 100;
+int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int amount) {
+    return (amount * totalTalentEffect(context, playerId, effect) + 99) / 100;
 }
 
 static void addTalentsToParticipant(Context& context, const Room& room, fight::FightParticipant& participant) {

@@ -31,7 +31,7 @@ using AtTalentsChanged = Hook<struct TalentsChanged, Context&, const Player&>;
 
 // Returns the sum of this effect over all of the player's talents, mostly in percent.
 int totalTalentEffect(Context& context, const std::string& playerId, TalentEffect effect);
-// Returns by how much the player's talents increase a gain, rounded up.
-int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int gain);
+// Returns by how much the player's talents raise a gain, or lower a price. Rounds up.
+int talentBonus(Context& context, const std::string& playerId, TalentEffect effect, int amount);
 
 }  // namespace server

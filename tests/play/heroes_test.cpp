@@ -9,6 +9,7 @@
 #include "client/heroes/hero_proxy.h"
 #include "client/heroes/hero_sys.h"
 #include "client/heroes/talent_proxy.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "common/messages/shop.h"
@@ -304,6 +305,32 @@ TEST_F(Heroes, LearnTwoTalentsWhileTheFirstReplyIsLate) {
     EXPECT_TRUE(happensSoon([&] {
         return game().text("TalentView/list/6/level") == "1/5" && game().text("TalentView/list/7/level") == "1/5";
     }));
+}
+
+TEST_F(Heroes, AChestShowsWhatTalentsAddToIt) {
+    constexpr int firstWinChest = 10113;  // always contains 100 gold and 20 cards
+    startGame({"exp 5000", "gem 500", "chest " + std::to_string(firstWinChest)});
+    for (const int talent : {60031, 60021, 62031, 62021}) {  // 3 % more gold in chests, and 3 % more cards
+        TalentProxy::inst().TalentLevelUp(talent);
+        ASSERT_TRUE(happensSoon([&] { return TalentProxy::inst().LevelOf(talent) == 1; }));
+    }
+    const auto cards = [] {
+        int sum = 0;
+        for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig())
+            sum += ItemProxy::inst().GetItemCount(hero->ID);
+        return sum;
+    };
+    const int goldBefore = gold(), cardsBefore = cards();
+    BattleMainSys::inst().GetBattleChestInfo(0);
+    game().run(1);
+    BattleMainSys::inst().ShowBattleInfoView(1);
+    ASSERT_TRUE(happensSoon([&] { return game().shows("ChestInfoView"); }));
+    EXPECT_EQ(game().text("ChestInfoView/goldCountText"), "103");
+    EXPECT_EQ(game().text("ChestInfoView/cardCountText"), "21");
+    ASSERT_TRUE(game().tap("ChestInfoView/keyUlockBtn"));
+    ASSERT_TRUE(happensSoon([&] { return gold() > goldBefore; }));
+    EXPECT_EQ(gold(), goldBefore + 103);
+    EXPECT_EQ(cards(), cardsBefore + 21);
 }
 
 namespace {

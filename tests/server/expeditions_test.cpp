@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <map>
 #include <set>
@@ -313,8 +314,12 @@ TEST_F(Expeditions, TalentsShortenExpeditionsAndRaiseTheirRewards) {
         }
     ASSERT_TRUE(player.received<GC_Expedition_Data_Rspd>()) << "the client must show the higher rewards at once";
     const std::vector<ExpeditionTask> now = player.received<GC_Expedition_Data_Rspd>()->taskList;
-    for (const ExpeditionTask& task : now)
-        EXPECT_EQ(task.taskRewardItemCount, before.at(task.taskId).taskRewardItemCount * 120 / 100);
+    for (const ExpeditionTask& task : now) {
+        constexpr int gold = 2, gems = 3, runes = 16;
+        const int usual = before.at(task.taskId).taskRewardItemCount;
+        const bool isRaised = std::ranges::count(std::array{gold, gems, runes}, task.taskRewardItemId) > 0;
+        EXPECT_EQ(task.taskRewardItemCount, isRaised ? (usual * 120 + 99) / 100 : usual) << task.taskId;
+    }
     const auto threeStars = std::ranges::find(now, 3, &ExpeditionTask::taskStar);
     ASSERT_NE(threeStars, now.end());
     const int index = static_cast<int>(threeStars - now.begin());
