@@ -55,6 +55,11 @@ std::string Helper::GetMoneyStr(int money) {
     return format("{0:N0}", money);
 }
 
+std::string Helper::GetPlaceStr(int place) {
+    if (place <= 50) return std::to_string(place);
+    return place < 100 ? "50+" : place < 500 ? "100+" : place < 1000 ? "500+" : "1000+";
+}
+
 std::string Helper::GetUnitSizeByByte(int64_t size) {
     static const char* const units[] = {"B", "KB", "MB", "GB"};
     double value = static_cast<double>(size);
@@ -159,6 +164,7 @@ OFFER(Helper::StringParseTouintArray);
 OFFER(Helper::StringParseTofloatArray);
 OFFER(Helper::StrToStrArray);
 OFFER(Helper::GetMoneyStr);
+OFFER(Helper::GetPlaceStr);
 OFFER(Helper::GetUnitSizeByByte);
 OFFER(Helper::GetHexColorByColor);
 OFFER(Helper::GetColorByColorHex);

@@ -95,11 +95,12 @@ void GuildMemberInfoView::ShowLastSeen(int onlineTime) {
     constexpr int maxDays = 7;
     const int seconds = static_cast<int>(TimeUtils::ServerTime() - onlineTime);
     const int minutes = seconds / 60, hours = minutes / 60, days = hours / 24;
-    const std::string text = onlineTime == 0 ? std::string(online)
-                             : days > 0      ? daysAgo(std::min(days, maxDays))
-                             : hours > 0     ? hoursAgo(hours)
-                             : minutes > 0   ? minutesAgo(minutes)
-                                             : secondsAgo(std::max(seconds, 1));
+    const std::string text = onlineTime == 0  ? std::string(online)
+                             : days > maxDays ? daysAgo(std::to_string(maxDays) + "+")
+                             : days > 0       ? daysAgo(days)
+                             : hours > 0      ? hoursAgo(hours)
+                             : minutes > 0    ? minutesAgo(minutes)
+                                              : secondsAgo(std::max(seconds, 1));
     mContentPane()->m_n85->setText(text);
 }
 

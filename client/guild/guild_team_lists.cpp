@@ -28,12 +28,6 @@ static std::string memberCountText(int members) {
 
 // ---- Ranking
 
-// Returns the position in a ranking. Beyond 50 it is only approximate.
-static std::string rankingPlaceText(int place) {
-    if (place <= 50) return std::to_string(place);
-    return place <= 99 ? "80+" : place <= 499 ? "200+" : "1000+";
-}
-
 void GuildTeamRankView::OnInit() {
     PATCHABLE(GuildTeamRankView::OnInit);
     UI_Guild_TeamRankingView& view = *mContentPane();
@@ -79,7 +73,7 @@ void GuildTeamRankView::SwitchViewType(EGuildTeamRankTyep type) {
 }
 
 static void showOwnPlace(UI_Guild_TeamRankingView& view, int place) {
-    view.m_rank->setText(rankingPlaceText(place));
+    view.m_rank->setText(Helper::GetPlaceStr(place));
     view.m_selfRank->setSelectedIndex(place >= 1 && place <= 3 ? place : 0);
 }
 

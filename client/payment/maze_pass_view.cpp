@@ -241,11 +241,14 @@ void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int
     if (isPassReward && state == UI_MazePassReward::StateCon::later)
         UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d", 25);
     cell.onClick.set([=, isChest = cell.m_ritemType.shows(UI_MazePassReward::RitemType::chest)] {
-        static const TextId winMore = 95011, comesWithPass = 95012;
+        static const TextId winMore = 95011, comesWithPass = 95012, opensOnItsDay = 95013;
         if (isChest) ShopSys::inst().ShowBoxInfoView(itemId, false, E_CurrencyType::NONE, 0, {});
         if (state == UI_MazePassReward::StateCon::taken) return;
         const bool lacksPass = isPassReward && seasonPass().passport && seasonPass().passport->isActive != 1;
-        FloatTipsController::inst().ShowTips(lacksPass ? comesWithPass : winMore);
+        const SeasonRank* step = findStep(stepId);
+        FloatTipsController::inst().ShowTips(lacksPass                           ? comesWithPass
+                                             : step && isWaitingForItsDay(*step) ? opensOnItsDay
+                                                                                 : winMore);
     });
 }
 

@@ -265,7 +265,7 @@ void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
     row.m_vfx->setVisible(isCurrentRank);
     row.m_keyvfx->setVisible(isCurrentRank && row.m_showBuff->selectedIndex() == 1);
     row.m_buffvfx->setVisible(isCurrentRank && row.m_showBuff->selectedIndex() == 2);
-    SetHeroes(cfg->unlock, player().rank >= cfg->rank, row);
+    SetHeroes(cfg->unlock, player().rankMax >= cfg->rank, row);
 }
 
 void RankInfoView::SetHeroes(const std::vector<int>& heroes, bool isReached, UI_RankinfoItem& row) {

@@ -328,11 +328,7 @@ void RankingView::SetGuildPlayerInfo(const GuildRankData& ranking) {
 void RankingView::SetOwnPlace(int place) {
     PATCHABLE(RankingView::SetOwnPlace, place);
     static const TextId nobodyAhead = 100717;
-    mContentPane()->m_rank->setText(place < 1     ? ""
-                                    : place <= 50 ? std::to_string(place)
-                                    : place < 100 ? "80+"
-                                    : place < 500 ? "200+"
-                                                  : "1000+");
+    mContentPane()->m_rank->setText(place < 1 ? "" : Helper::GetPlaceStr(place));
     mContentPane()->m_selfRank->setSelectedIndex(place >= 1 && place <= 3 ? place : 0);
     TellPlace(place == 1 ? std::string(nobodyAhead) : "");
     m_ahead.clear();

@@ -30,8 +30,8 @@ using TaskUI::UI_TaskUI;
 
 static constexpr Parameter gemsForATask{10011}, gemsForAnHour{30002};
 
-static const TextId canChange = 20001, useGems = 20002, payNow = 20003, payOrWatch = 95031, taskForAVideo = 95033,
-                    hoursLeft = 10007, minutesLeft = 10008, secondsLeft = 10009;
+static const TextId canChange = 20001, useGems = 20002, newTasks = 20003, anotherTask = 20005, payOrWatch = 95031,
+                    taskForAVideo = 95033, hoursLeft = 10007, minutesLeft = 10008, secondsLeft = 10009;
 
 static constexpr int signCount = 3;
 static constexpr const char* sealPictures[signCount] = {"ui://TaskUI/seal_circle", "ui://TaskUI/seal_square",
@@ -174,10 +174,10 @@ engine::Routine TaskView::ReduceTime() {
     }
 }
 
-static void confirmPrice(int price, std::function<void()> pay) {
+static void confirmPrice(int price, std::function<void()> pay, const TextId& question = anotherTask) {
     MsgBoxContent box;
     box.title = useGems;
-    box.content = payNow;
+    box.content = question;
     box.btnText = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, price);
     box.okBtnClick = std::move(pay);
     box.allCancel = true;
@@ -186,8 +186,9 @@ static void confirmPrice(int price, std::function<void()> pay) {
 
 void TaskView::SkipWait() {
     PATCHABLE(TaskView::SkipWait);
-    confirmPrice(valueOf(gemsForAnHour) * (TaskDataProx::inst().TimeToAccept() / 3600 + 1),
-                 [] { TaskDataProx::inst().RefreshAllTask(); });
+    confirmPrice(
+        valueOf(gemsForAnHour) * (TaskDataProx::inst().TimeToAccept() / 3600 + 1),
+        [] { TaskDataProx::inst().RefreshAllTask(); }, newTasks);
 }
 
 // ---- Replacing a task

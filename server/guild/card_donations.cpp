@@ -214,7 +214,7 @@ static void donateCard(Context& context, const CG_Guild_Donate_Rqst& request) {
     if (guildId.empty()) return refuse(EServerError::Refused, "You aren't in a guild");
     std::vector<CardRequest>& requests = activeCardRequests(context, guildId);
     const auto openRequest = std::ranges::find(requests, request.requestId, &CardRequest::id);
-    if (openRequest == requests.end()) return refuse(EServerError::Refused, "They have all the cards they asked for");
+    if (openRequest == requests.end()) return refuse(EServerError::Refused, "This request for cards is over");
     if (openRequest->player == player.id) return refuse(EServerError::Refused, "You can't give cards to yourself");
     CardGiverBook& book = updateGiverBook(context, player.id);
     if (book.points >= maxDonationPoints(context, player.id))

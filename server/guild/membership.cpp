@@ -162,10 +162,16 @@ static void sendGuildDetails(Context& context, const CG_Guild_DetailData_Rqst& r
 }
 static const RegisterHandler<&sendGuildDetails> sendGuildDetailsHandler;
 
+// Returns why the guild takes no new members at all, or an empty text if it does.
+static std::string closedGuildReason(Context& context, const GuildBook& guild) {
+    if (guild.enter == EGuildEnter::Closed) return "This guild isn't taking new members";
+    return static_cast<int>(guild.members.size()) >= maxGuildMembers(context) ? "This guild is full" : "";
+}
+
 void updateOpenGuildList(Context& context, const std::string& guildId) {
     const GuildBook& guild = readGuildBook(context, guildId);
     const int members = static_cast<int>(guild.members.size());
-    if (members > 0 && members < maxGuildMembers(context) && guild.enter != EGuildEnter::Closed)
+    if (members > 0 && closedGuildReason(context, guild).empty())
         context.lists.set(openGuilds, guildId, cupsOfGuild(context, guildId) / members);
     else
         context.lists.remove(openGuilds, guildId);
@@ -212,8 +218,10 @@ static void sendGuildList(Context& context, const CG_Guild_List_Rqst& request) {
     const std::string text = toSingleLine(request.guildId);
     for (const std::string& id : text.empty() ? suggestGuilds(context, *context.player) : searchGuilds(context, text))
         reply.guildList.push_back(guildListRow<GuildSimpleData>(context, id));
-    for (const ListEntry& one : context.lists.bestEntries(recruitingGuilds, maxShown)) {
+    constexpr int candidates = 100;
+    for (const ListEntry& one : context.lists.bestEntries(recruitingGuilds, candidates)) {
         const GuildBook& guild = readGuildBook(context, one.id);
+        if (std::ssize(reply.recruitList) == maxShown || !closedGuildReason(context, guild).empty()) continue;
         reply.recruitList.push_back(guildListRow<GuildRecruitData>(context, one.id));
         reply.recruitList.back().recruitContent = guild.recruitText.empty()
                                                       ? translatedText(context, "guild_houses", guild.house, "room_")
@@ -294,8 +302,7 @@ std::string joinRefusalReason(Context& context, const std::string& guildId, cons
     const GuildBook& guild = readGuildBook(context, guildId);
     if (!guild.exists()) return "There is no such guild";
     if (!guildIdOf(context, player.id).empty()) return "You are in a guild already";
-    if (guild.enter == EGuildEnter::Closed) return "This guild isn't taking new members";
-    if (static_cast<int>(guild.members.size()) >= maxGuildMembers(context)) return "This guild is full";
+    if (const std::string reason = closedGuildReason(context, guild); !reason.empty()) return reason;
     return player.cup < guild.enterCup ? "You need more cups for this guild" : "";
 }
 
@@ -410,10 +417,12 @@ static void changeRecruitText(Context& context, const CG_Guild_SetRecruit_Rqst& 
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_SetRecruit_Rspd>(context, EGuildJob::Senior, own)) return;
     const std::string text = toSingleLine(request.recruitContent);
-    const std::string fault = visibleLengthIfAllowed(text) == 0 ? "This message is empty"
-                              : context.seconds() - own.guild->recruitedAt < recruitCooldown
-                                  ? "Your last notice is still up. Try again later"
-                                  : textRefusalReason(context, text, maxLength);
+    std::string fault = visibleLengthIfAllowed(text) == 0 ? "This message is empty"
+                        : context.seconds() - own.guild->recruitedAt < recruitCooldown
+                            ? "Your last notice is still up. Try again later"
+                            : textRefusalReason(context, text, maxLength);
+    // Players don't see notices of guilds that they can't join.
+    if (fault.empty()) fault = closedGuildReason(context, *own.guild);
     if (!fault.empty()) {
         context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
         return;

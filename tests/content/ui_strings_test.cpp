@@ -22,13 +22,26 @@ std::set<std::string> placeholderNames(const std::string& text) {
     return names;
 }
 
+// Returns the numbers in a text, such as 1000 for "1,000".
+std::set<std::string> numbersIn(const std::string& text) {
+    std::set<std::string> all;
+    std::string number;
+    for (const char letter : text + " ") {
+        const bool isDigit = letter >= '0' && letter <= '9';
+        if (isDigit) number += letter;
+        if (!isDigit && letter != ',' && !number.empty()) all.insert(std::exchange(number, ""));
+    }
+    return all;
+}
+
 bool hasLetters(const std::string& text) {
     return std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });
 }
 
 }  // namespace
 
-// Finds untranslated texts, translations that have lost a placeholder, and translations of texts that don't exist.
+// Finds untranslated texts, translations that have lost a placeholder or a number, and translations of texts that don't
+// exist.
 TEST(UiStrings, EveryTextIsTranslated) {
     Layouts layouts;
     layouts.read(sourceDir() + "/content/ui");
@@ -59,9 +72,12 @@ TEST(UiStrings, EveryTextIsTranslated) {
                     const auto found = translated.find(address);
                     if (found == translated.end())
                         missing += "  <text of=\"" + address + "\">" + english + "</text>\n";
-                    else
+                    else {
                         EXPECT_EQ(placeholderNames(found->second), placeholderNames(english))
                             << file << ": " << address;
+                        EXPECT_TRUE(std::ranges::includes(numbersIn(found->second), numbersIn(english)))
+                            << file << ": " << address << " has other numbers than \"" << english << "\"";
+                    }
                 }
         EXPECT_TRUE(missing.empty()) << "these lines aren't in " << file << " yet:\n" << missing;
         for (const auto& [address, text] : translated)

@@ -107,6 +107,30 @@ TEST_F(Guilds, CreatingAGuildCostsGoldOnceAndChecksNameAndBadge) {
     EXPECT_EQ(other.ask<GC_Guild_Create_Rspd>(creationRequest("八个汉字的公会名")).errorCode, 0);
 }
 
+TEST_F(Guilds, OnlyThoseThatTakeNewMembersShowANotice) {
+    createGuild();
+    CG_Guild_SetRecruit_Rqst notice;
+    notice.recruitContent = "Come in";
+    const auto hasNotice = [&] {
+        const auto list = other.ask<GC_Guild_List_Rspd>(CG_Guild_List_Rqst()).recruitList;
+        return std::ranges::count(list, guildId, &GuildRecruitData::guildId) > 0;
+    };
+    const auto setRule = [&](EGuildEnter rule) {
+        CG_Guild_Setting_Rqst rules;
+        rules.guildBadge = "1005";
+        rules.enterSetting = rule;
+        ASSERT_EQ(founder.ask<GC_Guild_Setting_Rspd>(rules).errorCode, 0);
+    };
+    setRule(EGuildEnter::Closed);
+    EXPECT_NE(founder.ask<GC_Guild_SetRecruit_Rspd>(notice).errorCode, 0) << "nobody would see it";
+    setRule(EGuildEnter::None);
+    notice.recruitContent = "Do come in";  // another text, because an equal request would get the stored reply
+    EXPECT_EQ(founder.ask<GC_Guild_SetRecruit_Rspd>(notice).errorCode, 0) << "the refused notice must not count";
+    EXPECT_TRUE(hasNotice());
+    setRule(EGuildEnter::Closed);
+    EXPECT_FALSE(hasNotice());
+}
+
 // Returns how many mails have the guild's name in their English title.
 static int countGuildMails(TestClient& player) {
     int letters = 0;

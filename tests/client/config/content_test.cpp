@@ -308,6 +308,30 @@ TEST_F(Content, RanksAndAvatarsHavePictures) {
             requirePicture("headicon/" + item->icon_small, avatar->name);
 }
 
+// Some texts contain a number instead of a placeholder.
+TEST_F(Content, NumbersInTextsMatchTheTables) {
+    const auto cell = [](const Sheet& sheet, const std::string& id, const char* column) {
+        for (const Sheet::Line& line : sheet.lines)
+            if (line.cells[0] == id) return line.cells[sheet.column(column)];
+        return std::string();
+    };
+    const auto parameter = [&](int id) {
+        return std::atoi(cell(loadSheet("worldpar_mobile"), std::to_string(id), "val").c_str());
+    };
+    const auto require = [&](const std::string& where, const std::string& text, const std::string& part) {
+        if (text.find(part) == std::string::npos) addFault(where + ": \"" + text + "\" should say \"" + part + "\"");
+    };
+    const Sheet& avatars = loadSheet("headportrait_mobile");
+    for (const Sheet::Line& line : avatars.lines)
+        if (line.cells[avatars.column("type")] == "1")
+            require(avatars.location(line), line.cells[avatars.column("dec")],
+                    "rank " + line.cells[avatars.column("value")] + ".");
+
+    constexpr int minutesSavedPerVideo = 50110;
+    require("text 100101", cell(loadSheet("stringtable_mobile"), "100101", "val"),
+            std::to_string(parameter(minutesSavedPerVideo) / 60) + "h");
+}
+
 TEST_F(Content, EveryHeroHasPicturesAndAnimations) {
     engine::ui::Package* figures = engine::ui::Package::add("heroes");
     ASSERT_TRUE(figures);
