@@ -245,6 +245,7 @@ void RankInfoView::SetRankInfoItem(int index, UI_RankinfoItem& row) {
     row.m_rankIcon->setUrl(UIHepler::GetMainRankIcon(cfg->rank));
     row.m_boxInfoBtn->onClick.set([this, rank = cfg->rank] { ShowBoxView(rank); });
     row.m_unlock.show(player().rank >= cfg->rank);
+    row.m_hasGift.show(player().rankMax >= cfg->rank);  // each rank gives its gift only once
     row.m_selected.show(isCurrentRank);
     row.m_ShowVfx.show(isCurrentRank);
     row.m_n41->setText(speedUp);

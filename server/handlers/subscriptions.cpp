@@ -19,7 +19,8 @@ namespace server {
 static constexpr Parameter hoursPerFreeChest{11001}, extraGoldPercent{11002}, extraRuneLimit{11005}, benefitDays{11008},
     earlyWinMultiplier{11012};
 static constexpr int subscriberChest = 10101;
-static constexpr int maxFreeChests = 2;  // unopened free chests that a player can have, without those for adverts
+// Unopened free chests that a player can have, without those for adverts. Text 100201 contains this number.
+static constexpr int maxFreeChests = 2;
 
 namespace {
 struct SubscriptionPeriod {

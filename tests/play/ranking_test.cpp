@@ -17,6 +17,7 @@
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
+#include "ui_packages/BattleMainUI/UI_RankinfoItem.h"
 
 namespace {
 
@@ -160,6 +161,25 @@ TEST_F(CupsAndRankings, TheLobbyOpensTheRoadAtTheFirstRewardToTake) {
     EXPECT_TRUE(game().shows(strip + "reward1")) << "at rank 3 this reward must show";
     ASSERT_NO_FATAL_FAILURE(setCups(185));
     EXPECT_FALSE(game().shows(strip + "reward1")) << "at rank 4 this reward must be hidden";
+}
+
+// Each rank has a gift for the first time that a player reaches it.
+TEST_F(CupsAndRankings, TheGiftOfALostRankStaysTicked) {
+    ASSERT_NO_FATAL_FAILURE(startGame(100));
+    ASSERT_NO_FATAL_FAILURE(setCups(20));
+    ASSERT_EQ(gameDataPorx::inst()._data.rank, 1);
+    ASSERT_NO_FATAL_FAILURE(openRoad());
+    std::map<std::string, bool> ticks;  // by the cups that the rank needs
+    for (int item = 0; item < road().numItems(); ++item) {
+        road().scrollToView(item);
+        game().run(0.1);
+        const auto* row = road().row<BattleMainUI::UI_RankinfoItem>(item);
+        ASSERT_TRUE(row);
+        if (!row->m_typeCtrl.isOn())
+            ticks[row->m_BarCupNumTxt->m_BarCupNumTxt->text()] = row->child("n73")->onScreen();
+    }
+    EXPECT_TRUE(ticks["30"] && ticks["90"]) << "the player has these gifts and won't get them again";
+    EXPECT_FALSE(ticks["180"]);
 }
 
 class RewardOfTheRoad : public CupsAndRankings, public testing::WithParamInterface<ReplyFault> {};
