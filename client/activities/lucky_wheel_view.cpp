@@ -75,6 +75,11 @@ void LuckyWheelView::AddListeners() {
 void LuckyWheelView::OnHide() {
     PATCHABLE(LuckyWheelView::OnHide);
     ActivityProxy::inst().isQuickBuyLottery = false;
+    // The player has confirmed the price for new prizes, so request them before the window is gone.
+    if (m_refresh.isRunning()) {
+        m_refresh.stop();
+        ActivityProxy::inst().GetLotteryRefresh(m_type);
+    }
     if (!items.empty()) Reveal(std::exchange(items, {}));
 }
 
@@ -354,7 +359,7 @@ void LuckyWheelView::GemRefresh() {
     view.m_arrowEnd->setValue("arrow2", {view.m_arrow->rotation() + fullTurn});
     view.m_arrowEnd->setValue("pan2", {view.m_itempan->rotation() - fullTurn});
     constexpr double requestDelay = 0.5, turnDelay = 1;
-    engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
+    m_refresh = engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
     view.m_arrowEnd->play(
         [this] {
             mContentPane()->m_refreshVfx->setSceneObject(nullptr);

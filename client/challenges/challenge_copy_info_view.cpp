@@ -62,6 +62,11 @@ void ChallengeCopyInfoView::RefreshView() {
     view.m_challengeOver.show(mode->challengeState != EChallengeState::InChallenge);
     ShowWins(*mode);
     ShowNextPrize(*mode);
+    // When the mode closes, the server mails the prize that the bubble offers.
+    if (m_offeredStep > 0 && !isClaimable(*mode, m_offeredStep)) {
+        m_offeredStep = 0;
+        uiWindowManager::inst().ForceClose<ChallengeRewardInfoView>();
+    }
     delayTimeContinue.stop();
     delayTimeContinue = engine::startRoutine(this, PlaySelfGuide());
 }
@@ -121,6 +126,8 @@ void ChallengeCopyInfoView::ShowRewardInfo(ui::Widget* originObj, const Eventsco
     PATCHABLE(ChallengeCopyInfoView::ShowRewardInfo, originObj, config, wincount);
     auto* bubble = uiWindowManager::inst().ShowWindow<ChallengeRewardInfoView>();
     if (!bubble) return;
+    const GlobalChallengeActivity* mode = findTimedMode(type);
+    m_offeredStep = mode && isClaimable(*mode, wincount) ? wincount : 0;
     bubble->SetRewardInfo(prizeItemId(config), config.number, wincount, originObj);
     ChallengeUI::UI_rewardinfoItem& content = *bubble->mContentPane();
     const engine::Vec2 at = originObj->localToWidget(&content, {originObj->width() / 2, originObj->height()});

@@ -33,6 +33,7 @@ class ChallengeCopyInfoView : public UIWindowBase<ChallengeUI::UI_CopyChallengeI
 
     EMatchType type = EMatchType::Mirror;
     std::vector<const Eventsconfig*> m_CurRewardsconfig;  // sorted by wins
+    int m_offeredStep = 0;                                // the prize that the player can take from the bubble; 0: none
     engine::RoutineHandle delayTimeContinue;
 };
 

@@ -109,6 +109,7 @@ void ExpeditionUIExtension::ShowWay(UI_ExpeditionItemBar& bar, int walked, int w
 
 void ExpeditionUIExtension::ShowPrice(ExpeditionUI::UI_ExpeditionRefreshBtn& button) {
     const int gems = ExpeditionProxy::inst().data.refreshGem;
+    button.setGreyed(ExpeditionProxy::inst().data.notFightCount == 0);
     button.m_isFree.show(gems == 0);
     button.m_joinFeeGemCountTxt->setText(engine::format("{0:N0}", gems));
 }

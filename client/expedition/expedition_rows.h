@@ -24,7 +24,7 @@ struct ExpeditionUIExtension {
     static void PlayRows(ui::List& list);
     // Moves the wagon on the progress bar.
     static void ShowWay(ExpeditionUI::UI_ExpeditionItemBar& bar, int walked, int whole);
-    // Shows the price for replacing the expeditions.
+    // Shows the price for replacing the expeditions. The button is grey if there is none to replace.
     static void ShowPrice(ExpeditionUI::UI_ExpeditionRefreshBtn& button);
     // Shows the power of the team, and what a helper adds to it.
     static void ShowPower(ExpeditionUI::UI_ExpeditionItemBar_2& bar, int needed, int team, int help);

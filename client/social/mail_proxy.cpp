@@ -199,7 +199,12 @@ void MailProxy::SendFeedback(const std::string& feedbackStr) {
 void MailProxy::MailListRspd(const GC_Mail_List_Rspd& reply) {
     PATCHABLE(MailProxy::MailListRspd, reply);
     if (reply.errorCode != 0) return;
-    if (std::exchange(m_isOld, false)) mailDatas = {};
+    // Replace all mails only by a list of all mails. An earlier request for new mails may be answered first.
+    const auto request = NetManager::inst().AnsweredRequest<CG_Mail_List_Rqst>();
+    if (request && request->mailId == 0) {
+        mailDatas = {};
+        m_isOld = false;
+    }
     SetMailDatas(reply.mailList);
     SaveLoaclMailData();
 }

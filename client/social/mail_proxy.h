@@ -51,5 +51,5 @@ class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
     void MailReadRspd(const GC_Mail_Read_Rspd& reply);
     void UserFeedbackRspd(const GC_User_Feedback_Rspd& reply);
 
-    bool m_isOld = false;  // the next list from the server replaces all mails
+    bool m_isOld = false;  // the mails may be out of date, so request all of them
 };

@@ -193,12 +193,15 @@ void TaskView::SkipWait() {
 
 // ---- Replacing a task
 
+// Runs when the player confirms the price. By then, the page may have closed, so don't rely on it.
+void TaskView::ReplaceTask(int taskId) {
+    if (TaskView* page = uiWindowManager::inst().GetWindow<TaskView>()) page->OnTaskItemRefreshOKClick(taskId);
+}
+
 void TaskView::OnTaskItemRereshClick(int taskId) {
     PATCHABLE(TaskView::OnTaskItemRereshClick, taskId);
     if (TaskDataProx::inst().TimeToRefresh() < 1) return OnTaskItemRefreshOKClick(taskId);
-    confirmPrice(valueOf(gemsForATask), [self = engine::Ref<TaskView>(this), taskId] {
-        if (self) self->OnTaskItemRefreshOKClick(taskId);
-    });
+    confirmPrice(valueOf(gemsForATask), [taskId] { ReplaceTask(taskId); });
 }
 
 void TaskView::OnTaskItemRefreshOKClick(int taskId) {
@@ -212,10 +215,7 @@ void TaskView::OnTaskItemRefreshOKClick(int taskId) {
 void TaskView::OnTaskAdRefreshBtnClick(int taskId) {
     PATCHABLE(TaskView::OnTaskAdRefreshBtnClick, taskId);
     AdBoxController::inst().ShowAdBox(
-        payOrWatch, taskForAVideo, std::to_string(valueOf(gemsForATask)),
-        [self = engine::Ref<TaskView>(this), taskId] {
-            if (self) self->OnTaskItemRefreshOKClick(taskId);
-        },
+        payOrWatch, taskForAVideo, std::to_string(valueOf(gemsForATask)), [taskId] { ReplaceTask(taskId); },
         [taskId] { GameAdManager::inst().playAdReward(EAdType::TaskRefresh, taskId); });
 }
 

@@ -49,6 +49,7 @@ class TaskView : public UIWindowBase<TaskUI::UI_TaskUI>, public LobbyPage, publi
     void TaskRedPoint();
     void OnTaskItemRereshClick(int taskId);
     void OnTaskItemRefreshOKClick(int taskId);
+    static void ReplaceTask(int taskId);
     void OnTaskAdRefreshBtnClick(int taskId);
     void finishTask(int taskId);
     void SkipWait();

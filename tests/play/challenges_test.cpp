@@ -197,6 +197,17 @@ TEST_F(Challenges, ATimedModeHasAPrizeForEachWin) {
     EXPECT_FALSE(game().shows("ChallengeView/list/2"));
 }
 
+TEST_F(Challenges, AClosedModeOffersNoPrize) {
+    startGame({"mode 3", "run 3", "wins 1"});
+    ActivitySys::inst().ShowChallengeInfoView(EMatchType::Mirror, false, false);
+    ASSERT_TRUE(waitForWindow("ChallengeRewardInfoView"));
+    game().runDebugCommands({"time " + std::to_string(challenges().GetTimedMode(EMatchType::Mirror)->remainTime)});
+    ActivityProxy::inst().ActivityDataRqst();
+    EXPECT_TRUE(happensSoon([&] { return !game().shows("ChallengeRewardInfoView"); }))
+        << "the prize has been mailed instead";
+    EXPECT_TRUE(game().shows("ChallengeCopyInfoView"));
+}
+
 class ChallengeWithReplyFaults : public Challenges, public testing::WithParamInterface<ReplyFault> {};
 
 TEST_P(ChallengeWithReplyFaults, IsPaidAndRewardedOnce) {

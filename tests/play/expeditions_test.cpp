@@ -76,11 +76,7 @@ class Expeditions : public PlayTest {
         openPage();
     }
     void openPage() {
-        game().run(3);
-        for (int news = 0; news < 9 && !uiWindowManager::inst().IsOnTop("MainView"); ++news) {
-            game().pressBack();
-            game().run(1);
-        }
+        game().closePopups();
         TaskSys::inst().ShowTaskByView(E_TaskViewType::Expedition);
         ASSERT_TRUE(
             happensSoon([&] { return game().shows("TaskView/expeditionItemList") && !all().expedtionDatas.empty(); }));
@@ -200,6 +196,17 @@ TEST_F(Expeditions, SendATeamAndBringItBack) {
     EXPECT_EQ(serverCounts.sent, 1);
     EXPECT_EQ(serverCounts.collected, 1);
     EXPECT_EQ(serverCounts.fault, "");
+}
+
+TEST_F(Expeditions, CanBeSwappedUntilAllHaveStarted) {
+    startGame(3);
+    const auto isGrey = [&] { return game().find("TaskView/refreshBtn")->greyed(); };
+    EXPECT_FALSE(isGrey());
+    ASSERT_TRUE(ExpeditionProxy::inst().GetQuickDispatchData());
+    ExpeditionProxy::inst().QuickDispatchTask();
+    ASSERT_TRUE(happensSoon([] { return all().dispatchCount > 0; }));
+    ASSERT_EQ(all().notFightCount, 0);
+    EXPECT_TRUE(isGrey());
 }
 
 TEST_F(Expeditions, KeepTheChosenTeamUntilItIsCancelledOrThePlayerLogsOut) {

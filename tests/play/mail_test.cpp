@@ -1,5 +1,6 @@
 // Mail: reading, collecting and deleting it, and feedback to the developers.
 #include "client/account/account_prox.h"
+#include "client/core/event_ctrl.h"
 #include "client/core/time_utils.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
@@ -141,6 +142,18 @@ TEST_F(Mail, IsShownToItsOwnerBeforeTheServerAnswers) {
     ASSERT_EQ(AccountProx::inst().getUId(), first);
     EXPECT_EQ(MailProxy::inst().mailDatas.MailDict.size(), 2u);
     EXPECT_EQ(badgeText(), "2");
+}
+
+TEST_F(Mail, StaysWhileAllMailsAreLoadedAgain) {
+    startGame();
+    ASSERT_NO_FATAL_FAILURE(sendMail("news 1", 2));
+    TestClient sameAccount(game().server());
+    sameAccount.token = AccountProx::inst().account.token;
+    ASSERT_EQ(sameAccount.ask<GC_Mail_Delete_Rspd>(CG_Mail_Delete_Rqst{.mailId = 2}).errorCode, 0);
+    NetManager::inst().CatchUpHandler.raise();
+    EventCtrl::inst().ServerRspd(GC_Mail_List_Rspd());  // an earlier request has found no new mails
+    EXPECT_EQ(MailProxy::inst().mailDatas.MailDict.size(), 2u);
+    EXPECT_TRUE(happensSoon([] { return MailProxy::inst().mailDatas.MailDict.size() == 1; }));
 }
 
 TEST_F(Mail, DisappearsWhenItExpires) {

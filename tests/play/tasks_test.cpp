@@ -187,6 +187,15 @@ TEST_F(Tasks, ReplacingASecondOneCostsGems) {
     ASSERT_TRUE(game().tap(task(0, "refreshbtn")));
     ASSERT_TRUE(happensSoon([] { return TaskDataProx::inst().TimeToRefresh() > 0; }));
     game().run(2);
+    const int gems = gameDataPorx::inst()._data.gems;
+    // The page begins to slide out when the player taps, and has closed when they confirm the price.
+    for (const std::string& button : {std::string("MainView/botomlist/2"), task(0, "refreshbtn")})
+        ASSERT_TRUE(engine::ui::Root::inst().tap(game().find(button))) << button;
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("TaskView"); }));
+    ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
+    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == gems - 5; }));
+
+    ASSERT_NO_FATAL_FAILURE(openPage());
     game().runDebugCommands({"gem -" + std::to_string(gameDataPorx::inst()._data.gems)});
     ASSERT_TRUE(game().tap(task(0, "refreshbtn")));
     game().run(0.5);

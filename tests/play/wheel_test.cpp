@@ -5,6 +5,7 @@
 
 #include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
+#include "client/activities/activity_sys.h"
 #include "client/activities/lucky_wheel_view.h"
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
@@ -190,12 +191,27 @@ TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
     EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView")) << "the wheel must close and lead to the gems";
 }
 
-TEST_F(Wheel, OpensAlthoughTheProgressOfATaskAppearsMeanwhile) {
+TEST_F(Wheel, ExchangesItsPrizesAlthoughItClosesAtOnce) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
+    gameDataPorx::inst()._data.adLotteryRefreshCommonCount = 0;
+    ASSERT_NO_FATAL_FAILURE(openWheel());
+    const int gems = gameDataPorx::inst()._data.gems;
+    ASSERT_TRUE(game().tap("LuckyWheelView/refreshBtn"));
+    game().pressBack();
+    ASSERT_FALSE(game().shows("LuckyWheelView"));
+    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == gems - 20; }));
+    game().run(1);
+    EXPECT_EQ(game().server().requestCount(CG_Activity_LotteryRefresh_Rqst::wCmd), 1);
+}
+
+TEST_F(Wheel, OpensAlthoughTheGameOpensOtherWindowsMeanwhile) {
     ASSERT_NO_FATAL_FAILURE(startGame({}));
     NetManager::inst().SleepHttp(60);
     ActivityProxy::inst().GetLotteryData(copper);
     TaskSys::inst().TaskItemStatusChange(TaskDataProx::inst().GetTaskData().taskList.at(0).taskId, 1, 0);
     ASSERT_TRUE(happensSoon([&] { return game().shows("TaskStatusChangeView"); }));
+    game().run(0.1);
+    ASSERT_TRUE(ActivitySys::inst().ShowFirstChargeView(true));
     ASSERT_FALSE(game().shows("LuckyWheelView"));
     NetManager::inst().ResetQueueMsg();
     EXPECT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView"); }));
