@@ -26,7 +26,7 @@ REGISTER_WINDOW(GuildDonateTipView, Layer::Result);
 static const TextId hours = 10007, minutes = 10008, seconds = 10009, nextRequest = 60010, youLabel = 60011,
                     donationLimitReached = 91003, noCardToGive = 91005;
 
-static constexpr Parameter plainCards{40012}, rareCards{40013};
+static constexpr Parameter plainCards{40012}, rareCards{40013}, dailyPoints{50328};
 
 // ---- Requests of the members
 
@@ -269,9 +269,15 @@ void GuildDonateTipView::OnInit() {
     mContentPane()->m_close->onClick.set({this, &GuildDonateTipView::Hide});
 }
 
+// Returns how many cards the player can give in a day. Without talents, this is `cards`.
+static int cardsPerDay(Parameter cards) {
+    const int pointsPerCard = std::max(valueOf(dailyPoints) / std::max(valueOf(cards), 1), 1);
+    return (GuildProxy::inst().mData.donateCoinMax + pointsPerCard - 1) / pointsPerCard;
+}
+
 void GuildDonateTipView::OnShown() {
     PATCHABLE(GuildDonateTipView::OnShown);
     Guild::UI_Guild_DonateTipUI& view = *mContentPane();
-    view.m_mid3_1Txt->setVar("count1", Helper::GetMoneyStr(valueOf(plainCards)))->applyVars();
-    view.m_mid3_2Txt->setVar("count2", Helper::GetMoneyStr(valueOf(rareCards)))->applyVars();
+    view.m_mid3_1Txt->setVar("count1", Helper::GetMoneyStr(cardsPerDay(plainCards)))->applyVars();
+    view.m_mid3_2Txt->setVar("count2", Helper::GetMoneyStr(cardsPerDay(rareCards)))->applyVars();
 }

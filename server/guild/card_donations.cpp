@@ -157,6 +157,12 @@ static void fillDonationData(Context& context, GC_Guild_Data_Rspd& reply) {
 }
 static const GuildDataPart fillDonationDataPart{&fillDonationData};
 
+// A talent raises the number of cards that a player can donate in a day.
+static void pushDonationLimit(Context& context, const Player& player) {
+    if (!guildIdOf(context, player.id).empty()) pushGuildChanged(context, player.id);
+}
+static const AtTalentsChanged pushDonationLimitHook{&pushDonationLimit};
+
 static std::string rewardTierIcon(Context& context, int tier) {
     const std::vector<OneItem> goods = itemsInRow(context, rewardTierTable, tier);
     if (goods.empty()) return "";

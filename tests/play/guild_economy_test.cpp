@@ -6,6 +6,7 @@
 #include "client/core/time_utils.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/heroes/talent_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/ui_window_manager.h"
@@ -139,6 +140,21 @@ TEST_F(GuildEconomy, ANewDayResetsTheOpenDonationWindow) {
     game().runDebugCommands({"time 86400"});
     EXPECT_TRUE(happensSoon([&] { return guild.donateCoin == 0; })) << "the daily limit must be renewed";
     EXPECT_TRUE(game().shows("GuildDonationView"));
+}
+
+TEST_F(GuildEconomy, TheRulesCountTheCardsThatATalentAllows) {
+    startGame({"hero 20002", "exp 5000"});
+    constexpr int openHouse = 62013;
+    for (const int talent : {62033, 62023, openHouse}) {  // each requires the one before it
+        TalentProxy::inst().TalentLevelUp(talent);
+        ASSERT_TRUE(happensSoon([&] { return TalentProxy::inst().LevelOf(talent) == 1; })) << talent;
+    }
+    GuildProxy::inst().DonateListRqst();
+    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView"); }));
+    game().run(0.5);
+    ASSERT_TRUE(game().tap("GuildDonationView/tipBtn"));
+    EXPECT_EQ(game().text("GuildDonateTipView/mid3_1Txt"), "Common cards: 11");
+    EXPECT_EQ(game().text("GuildDonateTipView/mid3_2Txt"), "or rare cards: 5");
 }
 
 TEST_F(GuildEconomy, TheOpenDonationWindowKeepsTime) {
