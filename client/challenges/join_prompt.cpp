@@ -63,5 +63,5 @@ bool BattleMainSys::OpenJoinChallengeView() {
     PATCHABLE(BattleMainSys::OpenJoinChallengeView);
     if (!CheckChallengeJoin()) return false;
     m_IsShowJoinChallge = uiWindowManager::inst().IsAlreadyShowed<GameOverView>();
-    return !m_IsShowJoinChallge && uiWindowManager::inst().ShowWindow<ChallengeJoinView>();
+    return !m_IsShowJoinChallge && uiWindowManager::inst().AutoPopWindow("ChallengeJoinView");
 }

@@ -231,7 +231,7 @@ bool GuildSys::OpenInviteGuildView() {
     PATCHABLE(GuildSys::OpenInviteGuildView);
     if (!CheckAutoPopInviteGuildView() || GamePlayController::isInBattle) return false;
     m_IsShowInvite = uiWindowManager::inst().IsAlreadyShowed<GameOverView>();
-    return !m_IsShowInvite && uiWindowManager::inst().ShowWindow<InviteJoinGuildView>();
+    return !m_IsShowInvite && uiWindowManager::inst().AutoPopWindow("InviteJoinGuildView");
 }
 
 // ---- Replies

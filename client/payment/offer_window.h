@@ -36,7 +36,7 @@ class OfferWindow : public UIWindowBase<T> {
         PATCHABLE(OfferWindow::OnHide);
         if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
     }
-    // Returns AutoPop if the window opened by itself. Call this at the tap, as isAutoPop is set only after OnShown().
+    // Returns AutoPop if the window opened by itself.
     E_OrderFrom OrderFrom() const { return this->isAutoPop ? E_OrderFrom::AutoPop : E_OrderFrom::NONE; }
 };
 

@@ -142,9 +142,9 @@ void ActivitySys::SetShowExtraGemView(bool isShow) {
 template <class View>
 static bool openOffer(bool isAutoPop, bool& mayAutoPop) {
     if (GamePlayController::isInBattle) return false;
-    View* view = uiWindowManager::inst().ShowWindow<View>();
+    uiWindowManager& windows = uiWindowManager::inst();
+    const ui::Window* view = isAutoPop ? windows.AutoPopWindow(className(typeid(View))) : windows.ShowWindow<View>();
     if (!view || !view->isShowing()) return false;
-    view->isAutoPop = isAutoPop;
     mayAutoPop = false;
     if (isAutoPop) lastAutoPop.set(unixNow());
     return true;

@@ -91,8 +91,7 @@ void BattleMainSys::RefrshWeekRewardView() {
 bool BattleMainSys::ShowSeasonRankingTipsView(E_SeasonRankingState state) {
     PATCHABLE(BattleMainSys::ShowSeasonRankingTipsView, state);
     seasonState = state;
-    if (!uiWindowManager::inst().IsAlreadyShowed<SeasonRankingsTipsView>())
-        uiWindowManager::inst().ShowWindow<SeasonRankingsTipsView>();
+    uiWindowManager::inst().AutoPopWindow("SeasonRankingsTipsView");
     return true;
 }
 

@@ -1,10 +1,13 @@
 #include "client/rewards/new_item_tip_view.h"
 
+#include <algorithm>
+
 #include "client/activities/lucky_wheel_view.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/core/game_config.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/lobby/battle_main_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/ranking/rank_info_view.h"
@@ -17,6 +20,12 @@ REGISTER_WINDOW(NewItemTipView, Layer::Top);
 
 static const TextId newFace = 96013, newFrame = 96014;
 
+// Lets the lobby present the item later. Adds it only once, because the same reply can arrive twice on a bad network.
+static void announceLater(int itemId) {
+    std::deque<int>& notes = OpenBoxProxy::inst().notes;
+    if (!std::ranges::count(notes, itemId)) notes.push_back(itemId);
+}
+
 void NewItemTipView::Announce(int itemId) {
     uiWindowManager& windows = uiWindowManager::inst();
     // The chest or the lucky wheel shows the item, and marks it as new.
@@ -26,12 +35,15 @@ void NewItemTipView::Announce(int itemId) {
         return;
     }
     // Don't interrupt a fight or its result. The lobby presents the item afterwards.
-    if (GamePlayController::isInBattle || windows.IsAlreadyShowed("GameOverView"))
-        return OpenBoxProxy::inst().notes.push_back(itemId);
+    if (GamePlayController::isInBattle || windows.IsAlreadyShowed("GameOverView")) return announceLater(itemId);
     if (!windows.IsAlreadyShowed<BattleMainView>()) return;
     // The list of ranks is presenting a new rank, so wait until it is closed.
     if (const RankInfoView* road = windows.Showing<RankInfoView>(); road && road->TellsNewRank())
-        return OpenBoxProxy::inst().notes.push_back(itemId);
+        return announceLater(itemId);
+    if (const NewItemTipView* tip = windows.Showing<NewItemTipView>()) {
+        if (tip->m_itemId != itemId) announceLater(itemId);
+        return;
+    }
     if (NewItemTipView* tip = windows.ShowWindow<NewItemTipView>()) tip->SetItemInfo(itemId);
 }
 
@@ -52,8 +64,15 @@ void NewItemTipView::OnInit() {
     UIVfxDatas::PlaceOnce(mContentPane()->m_cardPoint, "ui_flash_gold", aroundTheCard);
 }
 
+// Several new items follow each other at once, so that none interrupts what the player does next.
+void NewItemTipView::OnHide() {
+    PATCHABLE(NewItemTipView::OnHide);
+    BattleMainSys::inst().CelebrateNext();
+}
+
 void NewItemTipView::SetItemInfo(int itemid) {
     PATCHABLE(NewItemTipView::SetItemInfo, itemid);
+    m_itemId = itemid;
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemid);
     if (!row) return Hide();
     mContentPane()->m_itemname->setText(UIHepler::GetString(row->name));

@@ -6,7 +6,10 @@
 // Presents an item that the player has got for the first time.
 class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
   public:
-    NewItemTipView() { CloseOnEscape(); }
+    NewItemTipView() {
+        isAutoPop = true;
+        CloseOnEscape();
+    }
     // Presents the item now, or later if the player is busy. If a chest shows the item, it is only marked as new there.
     static void Announce(int itemId);
     // Presents the next item that had to wait. Returns false if there is none.
@@ -15,4 +18,8 @@ class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
 
   protected:
     void OnInit() override;
+    void OnHide() override;
+
+  private:
+    int m_itemId = 0;  // 0: none yet
 };

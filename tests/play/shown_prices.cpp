@@ -14,11 +14,6 @@
 
 namespace {
 
-// Gives access to the text that a field shows, with the values of its variables.
-struct ShownText : ui::TextField {
-    static std::string of(const ui::TextField& field) { return (field.*&ShownText::textWithVars)(); }
-};
-
 struct Content {
     std::set<int> numbers;
     bool hasCurrency = false;  // shows a picture of gold, gems or guild coins
@@ -46,13 +41,22 @@ void read(const ui::Widget& widget, const engine::Rect& area, Content& content) 
     if (!widget.shown()) return;
     if (area.contains(widget.localToRoot(engine::Vec2{widget.width() / 2, widget.height() / 2}))) {
         content.hasCurrency |= isCurrency(widget.icon());
-        if (const auto* field = dynamic_cast<const ui::TextField*>(&widget)) readText(ShownText::of(*field), content);
+        if (dynamic_cast<const ui::TextField*>(&widget)) readText(shownText(widget), content);
     }
     if (const auto* parent = dynamic_cast<const ui::Component*>(&widget))
         for (const ui::Widget* child : parent->children()) read(*child, area, content);
 }
 
 }  // namespace
+
+std::string shownText(const ui::Widget& widget) {
+    // Gives access to a protected method.
+    struct Field : ui::TextField {
+        static std::string textOf(const ui::TextField& field) { return (field.*&Field::textWithVars)(); }
+    };
+    const auto* field = dynamic_cast<const ui::TextField*>(&widget);
+    return field ? Field::textOf(*field) : widget.text();
+}
 
 const ui::Widget* windowOf(const ui::Widget& widget) {
     const ui::Widget* window = &widget;

@@ -8,6 +8,8 @@ namespace engine::ui {
 class Widget;
 }
 
+// Returns the text that a widget shows, with the values of its variables.
+std::string shownText(const engine::ui::Widget& widget);
 // Returns the window or page that a widget belongs to.
 const engine::ui::Widget* windowOf(const engine::ui::Widget& widget);
 // Returns the price that a button shows beside a picture of gold, gems or guild coins, or 0 if it shows none.

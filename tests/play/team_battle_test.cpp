@@ -107,6 +107,8 @@ class TeamBattles : public PlayTest {
     void playFightToMap() {
         ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
         ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView"); }));
+        // The map first shows the data from before the fight.
+        ASSERT_TRUE(happensSoon([] { return !NetManager::inst().isQueued(CG_Guild_TeamBattleData_Rqst::wCmd); }));
         game().run(2);
     }
     void playToEndOfFight() {

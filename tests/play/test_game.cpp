@@ -34,6 +34,7 @@
 #include "engine/scene/node.h"
 #include "engine/sdk/store_ledger.h"
 #include "engine/toolkit/ui.h"
+#include "tests/play/shown_prices.h"
 #include "tools/source_dir.h"
 
 using namespace engine;
@@ -169,7 +170,7 @@ bool TestGame::shows(const std::string& path) const {
 
 std::string TestGame::text(const std::string& path) const {
     const ui::Widget* widget = find(path);
-    return widget ? widget->text() : "";
+    return widget ? shownText(*widget) : "";
 }
 
 bool TestGame::tap(const std::string& path) {
