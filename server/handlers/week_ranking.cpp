@@ -166,7 +166,9 @@ static WeekSeat* findWeekSeat(Context& context, const std::string& playerId) {
 }
 
 static void addWeekPoints(Context& context, WeekSeat& seat, int points) {
-    seat.points = std::max(seat.points + points, 0);
+    const int now = std::max(seat.points + points, 0);
+    if (now == seat.points) return;
+    seat.points = now;
     seat.since = context.seconds();
 }
 

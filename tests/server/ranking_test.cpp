@@ -204,6 +204,19 @@ TEST(WeekRanking, EveryPlayerHasAGroupAndGetsTheReward) {
     for (const auto& one : players) EXPECT_EQ(seasonMailsOf(*one).size(), 1u) << one->id;
 }
 
+TEST(WeekRanking, ALossWithoutPointsCostsNoPlace) {
+    TestServer server;
+    TestClient first(server, "one"), second(server, "two");
+    advanceTimeTo(server, first, server::hour);
+    for (TestClient* one : {&first, &second}) {
+        one->runDebugCommand("cup 700");
+        EXPECT_EQ(seasonOf(*one).currentPoint, 0);
+        server.advanceTime(1);
+    }
+    first.runDebugCommand("fought -18");
+    EXPECT_EQ(seasonOf(first).currentRank, 1) << "the first player had as many points before the second one";
+}
+
 TEST(WeekRanking, RankedFightsGivePointsAndAppearInTheHistory) {
     TestServer server;
     TestClient player(server, "one");
