@@ -246,6 +246,11 @@ TEST_F(FightUi, TheLackOfPowerWarningEstimatesTheChanceToWin) {
     EXPECT_NE(view->mContentPane()->m_currentWinRateTxt->text(), "50%");
     EXPECT_TRUE(PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::LackOfPower))
         << "the warning must be marked as shown for today";
+    EXPECT_TRUE(view->mContentPane()->m_hint->onScreen());
+    gameDataPorx::inst()._data.level = 30;
+    view->Hide();
+    view = windows.ShowWindow<LackOfPowerView>();
+    EXPECT_FALSE(view->mContentPane()->m_hint->onScreen()) << "there is no next level to promise";
 }
 
 TEST_F(FightUi, TheLimitNoticeCanBeTurnedOffForADay) {

@@ -201,6 +201,12 @@ TEST(FightSkills, HeroesMoveWhenPiecesFallOrStepBack) {
     checkCases({{30003, {{"4_4", 60}, {"4_3", 50}}, "100 60 50 | | 500 500"}});
 }
 
+// In each case another hero stands in the way of the first one, so the second one moves.
+TEST(FightSkills, HeroesWhomASkillMovesLoseTheirBuffs) {
+    checkCases({{30003, {{"4_4", 60, 40026}, {"4_3", 50, 40026}}, "100 60+40026 50 | | 500 500"},
+                {30030, {{"4_8", 60, 40007}, {"4_7", 50, 40007}}, "100 | 60+40007 50 | 500 500"}});
+}
+
 // Players read these texts. If a number changes in the tables, it must change here, too.
 TEST(FightSkills, TextsContainTheNumbersOfTheTables) {
     const Rulebook rules = readRules();
