@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "client/config/item_config.h"
 #include "client/config/text_id.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/payment/paying.h"
@@ -63,6 +64,10 @@ void MazePassInfoView::SetRewardList() {
     std::map<int, int> passRewards;
     for (const SeasonRank& step : BattleMainProxy::inst().battleMainData.mazeData.rankList)
         passRewards[step.vipRewardItemId] += step.vipRewardItemCount;
+    // The player gets this chest immediately.
+    const std::optional<ShopPassport> offer = passOffer();
+    if (const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0))
+        passRewards[row->item_id] += row->item_sum;
     for (const auto& [item, count] : passRewards) itemArray.push_back({item, count});
     mContentPane()->m_rewardList->show(itemArray.size(), this, &MazePassInfoView::RewardRenderer);
 }

@@ -1,5 +1,6 @@
 #include "client/shop/daily_fortune_info_view.h"
 
+#include "client/config/item_config.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
 #include "client/rewards/chest_contents.h"
@@ -56,6 +57,8 @@ void DailyFortuneInfoView::SetInfo() {
     view.m_rareNum->setText(engine::format("x{0:N0}", fortune->cardCountQ2));
     view.m_legendNum->setText(engine::format("x{0:N0}", fortune->cardCountQ3));
     view.m_hasLegends.show(fortune->cardCountQ3 > 0);
+    const chestConfig* chest = ChestconfigManager::Instance().GetConfig(fortune->chestId);
+    view.m_n30->setVar("gems", std::to_string(chest ? chest->gem : 0))->applyVars();
     view.m_buyBtn->setTitle(ShopProxy::inst().PriceText(fortune->currencyType, fortune->currencyValue));
 }
 

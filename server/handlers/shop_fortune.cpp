@@ -27,18 +27,14 @@ static FortuneBook& updateFortuneChest(Context& context, int chest) {
     FortuneBook& book = context.editBook<FortuneBook>();
     if (!context.advanceToToday(book.day)) return book;
     const auto number = [&](const char* column) { return context.tables.number(fortuneChestTable, chest, column); };
-    const int rare = number("contain_q2"), legend = number("contain_q3");
+    // The client has room for four heroes: three common ones and a better one. So draw all common cards at once, with
+    // those that replace better cards at lower ranks.
+    const auto [rare, legend] = countSpecialCards(context, *context.player, chest);
     book.bought = 0;
     book.cards.clear();
     // The client shows the cards in this order: the rarest first.
     for (const auto& [quality, count] : {std::pair{3, legend}, {2, rare}, {1, number("sum") - rare - legend}})
-        for (const OneItem& card : drawCards(context, *context.player, quality, count)) {
-            const auto same = std::ranges::find(book.cards, card.itemId, &OneItem::itemId);
-            if (same == book.cards.end())
-                book.cards.push_back(card);
-            else
-                same->count += card.count;
-        }
+        for (const OneItem& card : drawCards(context, *context.player, quality, count)) book.cards.push_back(card);
     // Players below the required rank get new cards each time, because a higher rank allows better ones.
     if (context.player->rankMax < number("limit_rk")) book.day = 0;
     return book;
