@@ -590,7 +590,7 @@ class HastyPlayer : public PlayTest {
     }
     // Closes all windows, and does the first action again. The server refuses it, and the client must say why.
     void beRefused(const HastyActions& actions) {
-        closeWindows();
+        game().closeWindows();
         m_tips.clear();
         game().server().injectFaults({.refuseShare = 1, .command = actions.command});
         actions.first();
@@ -608,25 +608,12 @@ class HastyPlayer : public PlayTest {
         guild().GetGuildShopListRqst();
         guild().ApplyListRqst();
         if (guild().mData.guildId.empty()) guild().SearchRqst("", 0);
-        closeWindows();
+        game().closeWindows();
         waitForReplies();
         m_current = &actions;
         m_accepted = 0;
         m_hasLostWindow = false;
         m_tips.clear();
-    }
-    void closeWindows() {
-        for (int quietRounds = 0; quietRounds < 2; ++quietRounds) {
-            OpenBoxProxy::inst().Forget();
-            const std::vector<ui::Widget*> shown = ui::Root::inst().children();
-            for (ui::Widget* one : shown) {
-                auto* window = dynamic_cast<ui::Window*>(one);
-                if (!window || window->sortingOrder() <= static_cast<int>(Layer::Frame)) continue;
-                window->Hide();
-                quietRounds = 0;
-            }
-            game().run(0.3);
-        }
     }
     void waitForReplies() {
         NetManager::inst().ResetQueueMsg();

@@ -19,6 +19,7 @@
 #include "client/battle/board/piecesprite.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
+#include "client/rewards/open_box_proxy.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/server.h"
 #include "common/round/round_events.h"
@@ -262,6 +263,20 @@ void TestGame::closePopups() {
     for (int quiet = 0; quiet < 4; ++quiet) {
         run(0.7);
         if (closePopup() || !BattleMainSys::inst().MayCelebrate()) quiet = 0;
+    }
+}
+
+void TestGame::closeWindows() {
+    for (int quietRounds = 0; quietRounds < 2; ++quietRounds) {
+        OpenBoxProxy::inst().Forget();
+        const std::vector<ui::Widget*> shown = ui::Root::inst().children();
+        for (ui::Widget* one : shown) {
+            auto* window = dynamic_cast<ui::Window*>(one);
+            if (!window || window->sortingOrder() <= static_cast<int>(Layer::Frame)) continue;
+            window->Hide();
+            quietRounds = 0;
+        }
+        run(0.3);
     }
 }
 

@@ -75,6 +75,8 @@ class TestGame {
     void closePopups();
     // Closes the topmost window. Returns false if there is none over the main frame.
     bool closePopup();
+    // Closes all windows above the main frame, and drops those that wait for their turn.
+    void closeWindows();
     // Opens all chests of the lobby that are ready. Many offers and announcements open only after that.
     void openChests();
     bool openSettings();
