@@ -4,15 +4,18 @@
 #include <SDL_mixer.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <future>
 #include <map>
 #include <mutex>
+#include <utility>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
+#include "engine/base/loop.h"
 #include "engine/files/assets.h"
 #include "engine/scene/node.h"
 
@@ -33,36 +36,98 @@ void restoreVolume(void*, uint8_t* stream, int length) {
 }
 
 // The source that last played on each voice. A voice is a channel of SDL_mixer, and sources take turns on it.
-std::vector<const AudioSource*> voiceOwners;
+std::vector<const AudioSource*> voiceOwners(32);
 
-void addVoices() {
-    voiceOwners.resize(voiceOwners.size() + 32);
-    Mix_AllocateChannels(static_cast<int>(voiceOwners.size()));
-}
+// The sound device. If there is none, or the sound server stops, the game is silent and searches for a device every few
+// seconds. A search can take long, for example if the sound server doesn't respond, so it runs on another thread. While
+// isOpen is false, only that thread may use SDL_mixer.
+class SoundDevice {
+  public:
+    static inline bool isOpen = false;
 
-// Opens the sound device at the first call. If there is none, the game runs without sound.
-bool ensureDeviceOpen() {
-    static const bool open = [] {
-        const auto tryOpen = [] {
-            return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
-                   Mix_OpenAudioDevice(rate, MIX_DEFAULT_FORMAT, channels, 1024, nullptr, 0) == 0;
-        };
-        if (!tryOpen()) {
-            Log::info("there is no sound device, so the game plays no sound");
-            SDL_QuitSubSystem(SDL_INIT_AUDIO);
-            SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
-            if (!tryOpen()) return false;
-        }
-        Mix_SetPostMix(&restoreVolume, nullptr);
-        addVoices();
+    // Starts the first search. Later calls do nothing.
+    static void start() {
+        static bool isStarted = false;
+        if (std::exchange(isStarted, true)) return;
+        SDL_InitSubSystem(SDL_INIT_EVENTS);  // not on the other thread, because it changes SDL's global settings
+        Loop::at(Phase::Requests).add(&update);
         std::atexit([] {
-            std::ranges::fill(voiceOwners, nullptr);  // sources may outlive the mixer
-            Mix_CloseAudio();
+            isOpen = false;  // sources may outlive the mixer
+            // Closing also takes forever if the sound server doesn't respond. The game ends nevertheless.
+            if (!search.valid()) runInBackground(&close);
+            search.wait_for(std::chrono::seconds(1));
         });
+    }
+
+  private:
+    // Returns whether a device is open now. Valid while another thread searches or closes. Never destroyed, because its
+    // destructor would wait for that thread.
+    static inline std::future<bool>& search = *new std::future<bool>;
+    static inline double nextSearch = 0;
+    static inline std::atomic<bool> isLost = false;
+
+    static void runInBackground(bool (*action)()) {
+        search = std::async(std::launch::async, [action] {
+            const bool result = action();
+            SDL_TLSCleanup();  // SDL frees its data about a thread only if it has created the thread itself
+            return result;
+        });
+    }
+
+    static void update() {
+        if (search.valid()) {
+            if (search.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+            isOpen = search.get();
+            if (isOpen)
+                Mix_AllocateChannels(static_cast<int>(voiceOwners.size()));
+            else
+                searchLater();
+        } else if (isOpen && isLost) {
+            Mix_HaltChannel(-1);  // the mixer goes on reading the clips until the next search closes it
+            isOpen = false;
+            std::ranges::fill(voiceOwners, nullptr);
+            searchLater();
+        } else if (!isOpen && Clock::realSeconds() >= nextSearch) {
+            runInBackground(&open);
+        }
+    }
+
+    static void searchLater() {
+        constexpr double pause = 3;  // a sound server needs some time to restart
+        nextSearch = Clock::realSeconds() + pause;
+        Log::warningOnce("there is no sound device, so the game is silent until it finds one");
+    }
+
+    static bool open() {
+        // Close everything first, because SDL can't use its connection again after the sound server has stopped.
+        Mix_CloseAudio();
+        SDL_DelEventWatch(&noticeLoss, nullptr);
+        // SDL counts the users of its events. Without the check, the window would lose its events.
+        if (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        isLost = false;
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+        SDL_AddEventWatch(&noticeLoss, nullptr);
+        // Try to open a device even if none is listed, but only once: ALSA prints eight lines at each failure.
+        static bool isFirstSearch = true;
+        if (!std::exchange(isFirstSearch, false) && SDL_GetNumAudioDevices(0) == 0) return false;
+        if (Mix_OpenAudioDevice(rate, MIX_DEFAULT_FORMAT, channels, 1024, nullptr, 0) != 0) return false;
+        Mix_SetPostMix(&restoreVolume, nullptr);
         return true;
-    }();
-    return open;
-}
+    }
+
+    static bool close() {
+        Mix_CloseAudio();
+        return false;
+    }
+
+    // SDL calls this for each event, on any thread.
+    static int SDLCALL noticeLoss(void*, SDL_Event* event) {
+        // `which` is 0 if the game hadn't opened the removed device.
+        if (event->type == SDL_AUDIODEVICEREMOVED && event->adevice.which != 0 && !event->adevice.iscapture)
+            isLost = true;
+        return 0;
+    }
+};
 
 std::vector<std::string>& playedNames() {
     static std::vector<std::string> names;
@@ -79,15 +144,31 @@ int16_t AudioOutput::limit(int sample) {
     return static_cast<int16_t>(std::copysign(threshold + more * room / (more + room), static_cast<float>(sample)));
 }
 
+// The samples of a WAV file, in the format of the device. SDL_mixer could load the file only while a device is open.
 struct AudioClip::Data {
-    explicit Data(const std::optional<std::string>& wav)
-        : chunk(wav ? Mix_LoadWAV_RW(SDL_RWFromConstMem(wav->data(), static_cast<int>(wav->size())), 1) : nullptr) {
-        if (chunk) Mix_VolumeChunk(chunk, MIX_MAX_VOLUME / volumeDivisor);
+    explicit Data(const std::string& wav) {
+        SDL_AudioSpec format;
+        uint8_t* read = nullptr;
+        uint32_t size = 0;
+        if (!SDL_LoadWAV_RW(SDL_RWFromConstMem(wav.data(), static_cast<int>(wav.size())), 1, &format, &read, &size))
+            return;
+        SDL_AudioCVT conversion;
+        const int result = SDL_BuildAudioCVT(&conversion, format.format, format.channels, format.freq,
+                                             MIX_DEFAULT_FORMAT, channels, rate);
+        if (result >= 0) samples.assign(read, read + size);
+        SDL_FreeWAV(read);
+        if (result > 0) {
+            samples.resize(size * static_cast<size_t>(conversion.len_mult));
+            conversion.buf = samples.data();
+            conversion.len = static_cast<int>(size);
+            SDL_ConvertAudio(&conversion);
+            samples.resize(static_cast<size_t>(conversion.len_cvt));
+        }
+        chunk.abuf = samples.data();
+        chunk.alen = static_cast<uint32_t>(samples.size());
     }
-    ~Data() {
-        if (chunk) Mix_FreeChunk(chunk);
-    }
-    Mix_Chunk* const chunk;
+    std::vector<uint8_t> samples;  // empty if the file is broken
+    Mix_Chunk chunk{.allocated = 0, .abuf = nullptr, .alen = 0, .volume = MIX_MAX_VOLUME / volumeDivisor};
 };
 
 // Preloaded sounds by file name. load() takes a sound out and leaves null, so that it isn't preloaded again.
@@ -112,7 +193,7 @@ struct AudioClip::PreloadCache {
     void preload(const std::string& file, const Reader& reader, size_t maxBytes) {
         const std::optional<std::string> wav = has(file) ? std::nullopt : reader();
         if (!wav || wav->size() > maxBytes) return;
-        auto data = std::make_unique<Data>(wav);
+        auto data = std::make_unique<Data>(*wav);
         const std::lock_guard<std::mutex> lock(mutex);
         read.emplace(file, std::move(data));
     }
@@ -136,21 +217,24 @@ static std::string clipFile(const std::string& path) {
 }
 
 AudioClip::AudioClip(std::string name, std::unique_ptr<Data> data) : m_name(std::move(name)), m_data(std::move(data)) {}
-AudioClip::~AudioClip() = default;
+AudioClip::~AudioClip() {
+    for (int voice = 0; SoundDevice::isOpen && voice < static_cast<int>(voiceOwners.size()); ++voice)
+        if (Mix_GetChunk(voice) == &m_data->chunk) Mix_HaltChannel(voice);
+}
 
 std::shared_ptr<AudioClip> AudioClip::load(const std::string& path) {
-    if (!ensureDeviceOpen()) return nullptr;
+    SoundDevice::start();
     const std::string name = clipName(path), file = clipFile(path);
     std::unique_ptr<Data> data = PreloadCache::inst().take(file);
-    if (!data) data = std::make_unique<Data>(Assets::read(file));
-    if (!data->chunk) {
+    if (!data) data = std::make_unique<Data>(Assets::read(file).value_or(""));
+    if (data->samples.empty()) {
         Log::warningOnce("there is no sound " + name + (Assets::exists(file) ? ", its file is broken" : ""));
         return nullptr;
     }
     return std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data)));
 }
 
-// Whether a WAV file is truncated. SDL_mixer would play the remaining part without an error.
+// Whether a WAV file is truncated. SDL would play the remaining part without an error.
 static bool isTruncated(std::string_view file) {
     if (!file.starts_with("RIFF") || file.size() < 8) return false;
     uint32_t rest = 0;
@@ -159,18 +243,18 @@ static bool isTruncated(std::string_view file) {
 }
 
 std::shared_ptr<AudioClip> AudioClip::decode(const std::string& name, const std::string& file) {
-    if (!ensureDeviceOpen() || isTruncated(file)) return nullptr;
+    SoundDevice::start();
+    if (isTruncated(file)) return nullptr;
     auto data = std::make_unique<Data>(file);
-    return data->chunk ? std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data))) : nullptr;
+    return data->samples.empty() ? nullptr : std::shared_ptr<AudioClip>(new AudioClip(name, std::move(data)));
 }
 
 void AudioClip::preload(const std::string& path) {
-    if (ensureDeviceOpen()) PreloadCache::inst().preloadInBackground({clipFile(path)}, std::string::npos);
+    PreloadCache::inst().preloadInBackground({clipFile(path)}, std::string::npos);
 }
 
 void AudioClip::preloadShort() {
     constexpr size_t maxBytes = 1 << 20;
-    if (!ensureDeviceOpen()) return;
     std::vector<std::string> files = Assets::list("sounds", "*.wav");
     for (std::string& file : files) file = "sounds/" + file;
     PreloadCache::inst().preloadInBackground(files, maxBytes);
@@ -184,7 +268,7 @@ bool AudioClip::isPreloading() {
 }
 
 double AudioClip::length() const {
-    return static_cast<double>(m_data->chunk->alen) / (rate * channels * SDL_AUDIO_BITSIZE(MIX_DEFAULT_FORMAT) / 8);
+    return static_cast<double>(m_data->samples.size()) / (rate * channels * SDL_AUDIO_BITSIZE(MIX_DEFAULT_FORMAT) / 8);
 }
 
 AudioSource::~AudioSource() {
@@ -192,13 +276,13 @@ AudioSource::~AudioSource() {
 }
 
 bool AudioSource::hasVoice() const {
-    return m_voice >= 0 && voiceOwners[static_cast<size_t>(m_voice)] == this;
+    return SoundDevice::isOpen && m_voice >= 0 && voiceOwners[static_cast<size_t>(m_voice)] == this;
 }
 
 void AudioSource::play() {
     if (!clip || !enabled() || !node()->isActiveInScene()) return;
-    if (m_paused && hasVoice()) {
-        Mix_Resume(m_voice);
+    if (m_paused) {
+        if (hasVoice()) Mix_Resume(m_voice);
         m_paused = false;
         m_endsAt += Clock::sinceStart();
         return;
@@ -208,15 +292,26 @@ void AudioSource::play() {
     m_loops = loop;
     m_endsAt = Clock::sinceStart() + clip->length();
     playedNames().push_back(clip->name());
-    const int times = loop ? -1 : 0;
-    m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
-    if (m_voice < 0) {
-        addVoices();  // all voices are busy
-        m_voice = Mix_PlayChannel(-1, clip->m_data->chunk, times);
+    startVoice();
+}
+
+void AudioSource::startVoice() {
+    if (!SoundDevice::isOpen) return;
+    const auto start = [this] { return Mix_PlayChannel(-1, &clip->m_data->chunk, m_loops ? -1 : 0); };
+    m_voice = start();
+    if (m_voice < 0) {  // all voices are busy
+        voiceOwners.resize(2 * voiceOwners.size());
+        Mix_AllocateChannels(static_cast<int>(voiceOwners.size()));
+        m_voice = start();
     }
     if (m_voice < 0) return;
     voiceOwners[static_cast<size_t>(m_voice)] = this;
     setVolume(m_volume);
+}
+
+void AudioSource::update() {
+    // The music goes on when the game has found a sound device. Other sounds are too short for that.
+    if (clip && m_loops && isPlaying() && !hasVoice()) startVoice();
 }
 
 void AudioSource::pause() {
@@ -229,12 +324,10 @@ void AudioSource::pause() {
 void AudioSource::stop() {
     if (hasVoice()) {
         voiceOwners[static_cast<size_t>(m_voice)] = nullptr;
-        // Without fading out, a sound that is cut off ends with a click. A paused voice wouldn't fade, but stay busy.
+        // Without fading out, a sound that is cut off ends with a click. A paused or muted voice can't fade, and would
+        // stay busy forever.
         constexpr int fadeMilliseconds = 250;
-        if (m_paused)
-            Mix_HaltChannel(m_voice);
-        else
-            Mix_FadeOutChannel(m_voice, fadeMilliseconds);
+        if (m_paused || Mix_FadeOutChannel(m_voice, fadeMilliseconds) == 0) Mix_HaltChannel(m_voice);
     }
     m_voice = -1;
     m_playing = m_paused = false;

@@ -14,7 +14,7 @@ class AudioClip {
   public:
     // Loads a sound by its asset path without extension. Logs a warning and returns null if that fails.
     static std::shared_ptr<AudioClip> load(const std::string& path);
-    // Decodes the content of a sound file. Returns null if it is broken or incomplete.
+    // Decodes the content of a WAV file. Returns null if it is broken or incomplete.
     static std::shared_ptr<AudioClip> decode(const std::string& name, const std::string& file);
     // Loads a sound on another thread before it is needed. Call this for long music, which preloadShort() skips.
     static void preload(const std::string& path);
@@ -37,7 +37,7 @@ class AudioClip {
 
 // Plays one clip at a time. Any number of sources may play at once. The sound stops when the node is destroyed or
 // deactivated. While the node is inactive, play() does nothing. isPlaying() is calculated from the engine's clock, so
-// it also works in tests that step the clock by hand.
+// it also works in tests that step the clock by hand, and without a sound device.
 class AudioSource : public Behaviour {
   public:
     std::shared_ptr<AudioClip> clip;
@@ -52,10 +52,12 @@ class AudioSource : public Behaviour {
     void setVolume(float volume);
 
   protected:
+    void update() override;
     void onDisable() override;
 
   private:
     bool hasVoice() const;
+    void startVoice();
 
     float m_volume = 1;
     int m_voice = -1;

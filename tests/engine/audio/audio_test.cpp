@@ -1,5 +1,19 @@
 #include "engine/audio/audio.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <SDL.h>
+#include <SDL_mixer.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <thread>
+
 #include "tests/engine/engine_test.h"
 
 using engine::AudioClip;
@@ -11,28 +25,37 @@ namespace {
 
 class AudioTest : public EngineTest {
   protected:
-    AudioTest() {
-        setenv("SDL_AUDIODRIVER", "dummy", 1);
-        engine::Files::createFolders(folder + "/content/sounds");
-        // One second of silence: 16 bits, mono, 8000 samples a second.
+    // Writes a sound of one second, whose samples all have the same value: 16 bits, mono, 8000 samples a second.
+    void writeSound(const std::string& name, int16_t sample) {
         const auto littleEndian = [](uint32_t value, int bytes) {
             std::string text;
             for (int i = 0; i < bytes; ++i) text += static_cast<char>(value >> 8 * i);
             return text;
         };
-        engine::Files::write(folder + "/content/sounds/beep.wav",
+        std::string samples;
+        for (int i = 0; i < 8000; ++i) samples += littleEndian(static_cast<uint16_t>(sample), 2);
+        engine::Files::write(folder + "/content/sounds/" + name + ".wav",
                              "RIFF" + littleEndian(36 + 16000, 4) + "WAVEfmt " + littleEndian(16, 4) +
                                  littleEndian(1, 2) + littleEndian(1, 2) + littleEndian(8000, 4) +
                                  littleEndian(16000, 4) + littleEndian(2, 2) + littleEndian(16, 2) + "data" +
-                                 littleEndian(16000, 4) + std::string(16000, '\0'));
+                                 littleEndian(16000, 4) + samples);
+    }
+    AudioTest() {
+        // SDL writes all sounds into this pipe. Only SoundServerTest creates it, so other tests run without a device.
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", (serverFolder + "/pipe").c_str(), 1);
+        engine::Files::createFolders(folder + "/content/sounds");
+        writeSound("beep", 0);
         AudioLog::clear();
     }
-    static AudioSource* makeSource(bool loop = false) {
+    static AudioSource* makeSource(bool loop = false, const std::string& name = "beep") {
         auto* source = Node::create("sound")->addBehaviour<AudioSource>();
-        source->clip = AudioClip::load("Musics/beep");
+        source->clip = AudioClip::load("Musics/" + name);
         source->loop = loop;
         return source;
     }
+
+    inline static const std::string serverFolder = "/tmp/engine_sound_" + std::to_string(getpid());
 };
 
 TEST_F(AudioTest, ASoundPlaysForItsLengthInGameTime) {
@@ -64,18 +87,6 @@ TEST_F(AudioTest, ALoopPlaysUntilItsNodeIsHidden) {
     EXPECT_FALSE(sound->isPlaying()) << "a hidden node must not start a sound";
 }
 
-TEST_F(AudioTest, ManySoundsPlayAtOnce) {
-    std::vector<AudioSource*> all;
-    for (int i = 0; i < 100; ++i) (all.emplace_back(makeSource(i % 2 == 0)))->play();
-    for (AudioSource* one : all) {
-        one->setVolume(0.5f);
-        EXPECT_TRUE(one->isPlaying());
-    }
-    all[0]->stop();
-    EXPECT_FALSE(all[0]->isPlaying());
-    EXPECT_TRUE(all[2]->isPlaying());
-}
-
 TEST_F(AudioTest, AMissingOrBrokenFilePlaysNothingAndIsLoggedOnce) {
     engine::Files::write(folder + "/content/sounds/broken.wav", "RIFF rubbish");
     for (const char* name : {"Musics/missing", "Musics/broken"}) {
@@ -89,6 +100,110 @@ TEST_F(AudioTest, AMissingOrBrokenFilePlaysNothingAndIsLoggedOnce) {
         log.clear();
         AudioClip::load(name);
         EXPECT_EQ(log, "");
+    }
+}
+
+// Plays on a sound server that the test starts and stops. It reads the pipe into which SDL writes. Before the first
+// start, there is no device. After a stop, the server doesn't respond.
+class SoundServerTest : public AudioTest {
+  protected:
+    SoundServerTest() {
+        engine::Files::createFolders(folder + "/server");
+        mkfifo((folder + "/server/pipe").c_str(), 0600);
+        writeSound("tone", loud);
+    }
+    ~SoundServerTest() override {
+        stopServer();
+        std::filesystem::remove_all(serverFolder);
+    }
+
+    void startServer() {
+        std::rename((folder + "/server").c_str(), serverFolder.c_str());
+        m_pipe = open((serverFolder + "/pipe").c_str(), O_RDONLY | O_NONBLOCK);
+    }
+    void stopServer() {
+        if (m_pipe >= 0) close(m_pipe);
+        m_pipe = -1;
+    }
+    static AudioSource* play(float volume) {
+        AudioSource* music = makeSource(true, "tone");
+        music->setVolume(volume);
+        music->play();
+        EXPECT_TRUE(music->isPlaying());
+        return music;
+    }
+    // Lets frames pass until the condition is true. SDL works in real time, so this also waits a little in each frame.
+    // The limit is only reached if the condition never becomes true.
+    static bool waitUntil(const std::function<bool()>& condition) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+        while (!condition()) {
+            if (std::chrono::steady_clock::now() > end) return false;
+            runFrames(1);
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return true;
+    }
+    // Gives the game time for several searches.
+    static void runWithoutDevice() {
+        for (int frame = 0; frame < 100; ++frame) {
+            runFrames(1);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+    // Waits until the sum of all sounds has this volume.
+    bool hears(float volume) {
+        return waitUntil([&] {
+            int16_t samples[4096]{};
+            const ssize_t size = read(m_pipe, samples, sizeof samples);
+            constexpr int tolerance = 50;
+            return size > 1 && std::abs(samples[size / 2 - 1] - static_cast<int>(volume * loud)) < tolerance;
+        });
+    }
+
+  private:
+    static constexpr int16_t loud = 8000;
+    int m_pipe = -1;
+};
+
+TEST_F(SoundServerTest, MusicPlaysAsSoonAsThereIsADevice) {
+    AudioSource* first = play(0.25f);
+    runWithoutDevice();
+    startServer();
+    ASSERT_TRUE(hears(0.25f));
+
+    SDL_FlushEvent(SDL_AUDIODEVICEREMOVED);
+    stopServer();
+    ASSERT_TRUE(waitUntil([] { return SDL_HasEvent(SDL_AUDIODEVICEREMOVED); }));
+    play(0.5f);
+    runWithoutDevice();
+    startServer();
+    EXPECT_TRUE(hears(0.75f)) << "both must play";
+    first->stop();
+    EXPECT_TRUE(hears(0.5f));
+    EXPECT_LE(std::ranges::count(log, '\n'), 1) << log;
+}
+
+TEST_F(SoundServerTest, ManySoundsPlayAtOnce) {
+    startServer();
+    std::vector<AudioSource*> all{play(1)};
+    ASSERT_TRUE(hears(1));
+    while (all.size() < 100) all.push_back(play(0.5f));
+    EXPECT_EQ(Mix_Playing(-1), 100);
+    all[0]->stop();
+    EXPECT_FALSE(all[0]->isPlaying());
+    EXPECT_TRUE(all[2]->isPlaying());
+}
+
+TEST_F(SoundServerTest, AStoppedSoundFreesItsVoice) {
+    startServer();
+    enum { Plays, IsMuted, IsPaused };
+    for (const int state : {Plays, IsMuted, IsPaused}) {
+        AudioSource* sound = play(1);
+        ASSERT_TRUE(hears(1)) << state;
+        if (state == IsMuted) sound->setVolume(0);
+        if (state == IsPaused) sound->pause();
+        sound->stop();
+        EXPECT_TRUE(waitUntil([] { return Mix_Playing(-1) == 0; })) << state;
     }
 }
 
