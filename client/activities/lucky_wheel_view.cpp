@@ -35,6 +35,7 @@ static const TextId copperWheel = 100802, goldenWheel = 100803, tooFewTickets = 
                     tooFewGems = 95028, gemsOrVideo = 95031, prizesForBoth = 95032;
 
 static constexpr float fullTurn = 360;
+static const char* const turningSound = "rotary1";
 
 static const std::optional<LotteryData>& wheelData() {
     return ActivityProxy::inst().data.lotteryData;
@@ -75,11 +76,7 @@ void LuckyWheelView::AddListeners() {
 void LuckyWheelView::OnHide() {
     PATCHABLE(LuckyWheelView::OnHide);
     ActivityProxy::inst().isQuickBuyLottery = false;
-    // The player has confirmed the price for new prizes, so request them before the window is gone.
-    if (m_refresh.isRunning()) {
-        m_refresh.stop();
-        ActivityProxy::inst().GetLotteryRefresh(m_type);
-    }
+    MusicManager::inst().StopSound(turningSound);
     if (!items.empty()) Reveal(std::exchange(items, {}));
 }
 
@@ -326,7 +323,7 @@ void LuckyWheelView::Spin(const UI_lotteryItem& prize) {
     view.m_arrowStart->setValue("pan3", {wheel});
     view.m_arrowEnd->setValue("arrow2", {ring + fullTurn});
     view.m_arrowEnd->setValue("pan2", {wheel - fullTurn});
-    MusicManager::inst().PlaySound("rotary1");
+    MusicManager::inst().PlaySound(turningSound);
     view.m_arrowStart->play({this, &LuckyWheelView::SetRedueceAni});
 }
 
@@ -359,7 +356,8 @@ void LuckyWheelView::GemRefresh() {
     view.m_arrowEnd->setValue("arrow2", {view.m_arrow->rotation() + fullTurn});
     view.m_arrowEnd->setValue("pan2", {view.m_itempan->rotation() - fullTurn});
     constexpr double requestDelay = 0.5, turnDelay = 1;
-    m_refresh = engine::runAfter(this, requestDelay, [this] { ActivityProxy::inst().GetLotteryRefresh(m_type); });
+    // The player has agreed to pay, so send the request even if they close the window meanwhile.
+    engine::runAfter(requestDelay, [type = m_type] { ActivityProxy::inst().GetLotteryRefresh(type); });
     view.m_arrowEnd->play(
         [this] {
             mContentPane()->m_refreshVfx->setSceneObject(nullptr);

@@ -5,7 +5,6 @@
 
 #include "client/ui/ui_window_base.h"
 #include "common/messages/activities.h"
-#include "engine/scene/routine.h"
 #include "ui_packages/ChallengeUI/UI_LuckyWheelView.h"
 
 // The window of the two lucky wheels. The server chooses the prizes. A ring then turns against the wheel and stops
@@ -56,6 +55,5 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     std::map<int, ChallengeUI::UI_lotteryItem*> m_ItemsObj;  // by slot id
     bool m_IsPlayAni = false;                                // from the tap until the animation ends
     std::vector<OneDrawItem> items;                          // prizes that aren't shown yet
-    engine::RoutineHandle m_refresh;                         // waits before it requests new prizes
     bool m_isOld = false;                                    // request new data after the animation
 };

@@ -320,8 +320,10 @@ void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
         FloatTipsController::inst().ShowRefusal(reply.message);
     else if (showsTip)
         FloatTipsController::inst().ShowTips(doneTip);
-    uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
-    memberClosedAt = engine::Clock::sinceStart();
+    uiWindowManager& windows = uiWindowManager::inst();
+    const bool wasOpen = windows.IsAlreadyShowed<GuildMemberInfoView>();
+    windows.HideWindow<GuildMemberInfoView>();
+    if (wasOpen && !windows.IsAlreadyShowed<GuildMemberInfoView>()) memberClosedAt = engine::Clock::sinceStart();
     GuildProxy::inst().GetGuildRqst();
 }
 

@@ -9,6 +9,7 @@
 #include "client/activities/lucky_wheel_view.h"
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
+#include "client/core/music_manager.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
@@ -23,6 +24,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/rewards.h"
 #include "engine/base/clock.h"
+#include "engine/scene/node.h"
 #include "engine/toolkit/root.h"
 #include "tests/play/play_test.h"
 #include "tests/server/test_client.h"
@@ -191,19 +193,6 @@ TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
     EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView")) << "the wheel must close and lead to the gems";
 }
 
-TEST_F(Wheel, ExchangesItsPrizesAlthoughItClosesAtOnce) {
-    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
-    gameDataPorx::inst()._data.adLotteryRefreshCommonCount = 0;
-    ASSERT_NO_FATAL_FAILURE(openWheel());
-    const int gems = gameDataPorx::inst()._data.gems;
-    ASSERT_TRUE(game().tap("LuckyWheelView/refreshBtn"));
-    game().pressBack();
-    ASSERT_FALSE(game().shows("LuckyWheelView"));
-    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == gems - 20; }));
-    game().run(1);
-    EXPECT_EQ(game().server().requestCount(CG_Activity_LotteryRefresh_Rqst::wCmd), 1);
-}
-
 TEST_F(Wheel, OpensAlthoughTheGameOpensOtherWindowsMeanwhile) {
     ASSERT_NO_FATAL_FAILURE(startGame({}));
     NetManager::inst().SleepHttp(60);
@@ -275,6 +264,19 @@ TEST_F(Wheel, OffersNoMoreTicketsWhileSomeAreOnTheirWay) {
     ASSERT_TRUE(happensSoon([&] { return shownTickets() >= 10; }));
 }
 
+TEST_F(Wheel, ExchangesItsPrizesEvenIfThePlayerLeavesAtOnce) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
+    const int before = gameDataPorx::inst()._data.gems, price = ActivityProxy::inst().data.lotteryData->refreshCostGem;
+    ASSERT_TRUE(game().tap("LuckyWheelView/adRefreshBtn") && game().tap("AdBoxView/double_okBtn"));
+    game().pressBack();
+    EXPECT_FALSE(game().shows("LuckyWheelView"));
+    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == before - price; }));
+    game().run(1);
+    EXPECT_EQ(game().server().requestCount(CG_Activity_LotteryRefresh_Rqst::wCmd), 1);
+    EXPECT_FALSE(game().shows("LuckyWheelView"));
+}
+
 TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
     ASSERT_NO_FATAL_FAILURE(startGame({"copper 9"}));
     ASSERT_NO_FATAL_FAILURE(openWheel());
@@ -285,7 +287,10 @@ TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
         ASSERT_TRUE(prizesToShow().empty());
     };
     ASSERT_NO_FATAL_FAILURE(turn(1));
+    const auto isHeard = [] { return MusicManager::inst().node()->child("rotary1") != nullptr; };
+    EXPECT_TRUE(isHeard());
     game().pressBack();
+    EXPECT_FALSE(isHeard());
     EXPECT_EQ(prizesToShow().size(), 1u) << "a player who leaves must get the prize at once";
     EXPECT_TRUE(game().shows("OpenBoxView"));
     ShopSys::inst().HideOpenBoxView();
