@@ -15,6 +15,9 @@ namespace {
 // Everything that the open windows show: the values of all properties, by the widget's path.
 using Look = std::map<std::string, std::string>;
 
+// Follows the path of an input field, for the text in it.
+const std::string written = " written";
+
 using Moving = std::set<std::pair<ui::Widget*, ui::Property>>;
 
 void addProperties(ui::Widget& widget, const Moving& moving, const std::string& path, Look& look) {
@@ -41,6 +44,7 @@ void addLook(const ui::Component& parent, const std::string& path, Look& look, M
         const std::string childPath = path + "/" + std::to_string(index++) + child->name;
         look[childPath] = child->shown() ? "shown" : "hidden";
         if (!child->shown()) continue;
+        if (dynamic_cast<const ui::InputField*>(child)) look[childPath + written] = child->text();
         addProperties(*child, moving, childPath, look);
         if (const auto* part = dynamic_cast<const ui::Component*>(child)) addLook(*part, childPath, look, moving);
     }
@@ -93,8 +97,9 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
     for (size_t i = GetParam(); i < windows.size(); i += parts) {
         const FeatureWindows::Window& window = windows[i];
         // Opening these changes the player's data.
-        static const std::set<std::string> actions{"tasks-change", "lobby-new-rank", "wheel-spins",
-                                                   "wheel-prize",  "wheel-ten",      "wheel-ten-prizes"};
+        static const std::set<std::string> actions{"tasks-change",        "lobby-new-rank", "wheel-spins",
+                                                   "wheel-prize",         "wheel-ten",      "wheel-ten-prizes",
+                                                   "expedition-hero-away"};
         if (window.name.starts_with("fight-") || actions.contains(window.name)) continue;
         const Look first = open(game, window);
         FeatureWindows::closeAll(game);
@@ -104,10 +109,13 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
         FeatureWindows::closeAll(game);
         const Look afterUse = open(game, window);
         FeatureWindows::closeAll(game);
-        // Skip properties that differed before the player used the window: they depend on the time.
         for (const auto& [path, value] : first) {
             const auto unused = second.find(path), reopened = afterUse.find(path);
-            if (unused == second.end() || unused->second != value || reopened == afterUse.end()) continue;
+            if (unused == second.end() || reopened == afterUse.end()) continue;
+            // Skip properties that differed before the player used the window, because they depend on the time. But
+            // compare what is written in input fields: if open() writes a text, and the window remembers it, the second
+            // look already differs.
+            if (unused->second != value && !path.ends_with(written)) continue;
             // The simulated players go on talking, ask to join the guild, and send invitations, which take the place of
             // the lobby's rankings. Chests and prizes are random.
             static const std::regex changing(

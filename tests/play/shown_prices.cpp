@@ -36,15 +36,17 @@ void readText(const std::string& text, Content& content) {
     }
 }
 
-// Reads all texts and pictures whose centres lie in this area of the screen.
-void read(const ui::Widget& widget, const engine::Rect& area, Content& content) {
+// Reads all texts and pictures whose centres lie in this area of the screen. Forgets those that are drawn before
+// `button`, because it may cover them.
+void read(const ui::Widget& widget, const engine::Rect& area, Content& content, const ui::Widget* button = nullptr) {
     if (!widget.shown()) return;
+    if (&widget == button) content = {};
     if (area.contains(widget.localToRoot(engine::Vec2{widget.width() / 2, widget.height() / 2}))) {
         content.hasCurrency |= isCurrency(widget.icon());
         if (dynamic_cast<const ui::TextField*>(&widget)) readText(shownText(widget), content);
     }
     if (const auto* parent = dynamic_cast<const ui::Component*>(&widget))
-        for (const ui::Widget* child : parent->children()) read(*child, area, content);
+        for (const ui::Widget* child : parent->children()) read(*child, area, content, button);
 }
 
 }  // namespace
@@ -66,7 +68,7 @@ const ui::Widget* windowOf(const ui::Widget& widget) {
 
 int priceOn(const ui::Widget& button) {
     Content content;
-    read(*windowOf(button), button.localToRoot(engine::Rect{0, 0, button.width(), button.height()}), content);
+    read(*windowOf(button), button.localToRoot(engine::Rect{0, 0, button.width(), button.height()}), content, &button);
     constexpr int lowestPrice = 5;  // smaller numbers are levels and factors
     const int number = content.numbers.size() == 1 ? *content.numbers.begin() : 0;
     return content.hasCurrency && number >= lowestPrice ? number : 0;

@@ -12,6 +12,7 @@ TEST(Docs, CodeBlocksMatchTheSources) {
     for (const auto& page : std::filesystem::directory_iterator(sourceDir() + "/docs")) {
         std::ifstream text(page.path());
         bool isCode = false;
+        std::string quotedFile;
         std::vector<std::string> source;
         auto at = source.begin();
         for (std::string line; std::getline(text, line);) {
@@ -19,6 +20,7 @@ TEST(Docs, CodeBlocksMatchTheSources) {
             const std::string file = sourceDir() + "/" + line.substr(std::min<size_t>(3, line.size()));
             if (isCode && line.starts_with("// ") && std::filesystem::is_regular_file(file)) {
                 source.clear();
+                quotedFile = line.substr(3);
                 std::ifstream code(file);
                 for (std::string one; std::getline(code, one);) source.push_back(one);
                 at = source.begin();
@@ -26,8 +28,15 @@ TEST(Docs, CodeBlocksMatchTheSources) {
             }
             if (!isCode || source.empty() || line.empty() || line == "...") continue;
             const auto found = std::find(at, source.end(), line);
-            EXPECT_NE(found, source.end()) << page.path().filename() << ": " << line;
-            if (found == source.end()) continue;
+            if (found == source.end()) {
+                ADD_FAILURE() << "docs/" << page.path().filename().string() << " quotes " << quotedFile
+                              << ", but this line isn't in that file, or not at this place:\n"
+                              << line
+                              << "\nCorrect the page. But if the file is the page's example, and you have changed it, "
+                              << "leave the page as it is, and rename your file.";
+                source.clear();  // one message for each code block is enough
+                continue;
+            }
             at = found + 1;
             ++quoted;
         }
