@@ -60,7 +60,7 @@ std::string Players::idByToken(std::string_view token) {
 std::string Players::createId(std::string_view loginData) {
     std::string id;
     // Try again if the id is taken, which is likely to happen once among 100,000 players.
-    do id = "1" + std::to_string(std::stoul(randomHex(4), nullptr, 16));
+    do id = "1" + std::to_string(m_randomIds());
     while (!selectFirst("SELECT owner FROM book WHERE owner = ? LIMIT 1", id).empty());
     if (!loginData.empty())
         m_database.change("REPLACE INTO entry (hash, player) VALUES (?, ?)", {hashSecret(loginData), id});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <random>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,7 +31,9 @@ struct Player {
 // can log in with a copy of the database. Functions that return a player's id return an empty text if there is none.
 class Players {
   public:
-    explicit Players(Database& database) : m_database(database) {}
+    // `seed` decides the ids of new players. With 0 they are different at each start.
+    Players(Database& database, unsigned seed)
+        : m_database(database), m_randomIds(seed ? seed : std::random_device()()) {}
     void createTables();
 
     std::string idByLogin(std::string_view loginData);
@@ -54,6 +57,7 @@ class Players {
   private:
     std::string selectFirst(const char* select, std::string_view value);
     Database& m_database;
+    std::mt19937 m_randomIds;
 };
 
 }  // namespace server

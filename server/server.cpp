@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <cmath>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -93,6 +94,11 @@ struct Server::Impl {
     int port = 0;
     int socket = -1;  // the listening socket
 
+    std::mutex timeMutex;  // locked for the members below, and while a test sets the time
+    std::condition_variable timeIsSet;
+    std::map<int, int64_t> lateReplies;  // client port -> time for which the reply waits
+    bool isClosing = false;
+
     bool areFaultsActive = false;  // whether the current request may get faults
     bool shouldInjectFault(double share) {
         return areFaultsActive && share > 0 && std::uniform_real_distribution<>()(randomNumbers) < share;
@@ -100,6 +106,7 @@ struct Server::Impl {
     void handlePost(const httplib::Request& request, httplib::Response& response);
     void sendFile(const httplib::Request& request, httplib::Response& response);
     void send(std::string body, const char* type, httplib::Response& response);
+    void waitBeforeReply(double seconds, int clientPort);
     void activateFaults(bool isAffected);
     void listen();
     void close();
@@ -120,6 +127,20 @@ void Server::Impl::send(std::string body, const char* type, httplib::Response& r
     } else {
         response.set_content(std::move(body), type);
     }
+}
+
+// Delays a reply. If a test sets the server's time, the reply waits for that time, or until the server closes.
+void Server::Impl::waitBeforeReply(double seconds, int clientPort) {
+    if (seconds <= 0) return;
+    std::unique_lock lock(timeMutex);
+    if (serverState.fixedTime == 0) {
+        lock.unlock();
+        return std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
+    }
+    const int64_t end = serverState.fixedTime + std::llround(seconds * 1000);
+    lateReplies[clientPort] = end;
+    timeIsSet.wait(lock, [&] { return isClosing || serverState.fixedTime == 0 || serverState.fixedTime >= end; });
+    lateReplies.erase(clientPort);
 }
 
 // Sends a file of the updates that the tool `publish` made.
@@ -146,7 +167,7 @@ void Server::Impl::sendFile(const httplib::Request& request, httplib::Response& 
         if (shouldInjectFault(faults.delayShare)) delay = faults.delaySeconds;
         send(std::move(*body), "application/octet-stream", response);
     }
-    if (delay > 0) std::this_thread::sleep_for(std::chrono::duration<double>(delay));
+    waitBeforeReply(delay, request.remote_port);
 }
 
 // Changes the text before it is encoded where possible, so that the faults reach every layer of the client.
@@ -162,8 +183,11 @@ void Server::Impl::injectFaults(std::string& body, httplib::Response& response) 
         body = "[" + body.substr(1, body.size() - 2) + "," + body.substr(1);
     if (shouldInjectFault(faults.cutShare)) body.resize(body.size() / 2);
     body = MsgHelper::EncodeBase64String(body);
-    if (shouldInjectFault(faults.garbleShare))
-        for (size_t i = 0; i < body.size(); i += 7) body[i] = static_cast<char>('!' + randomNumbers() % 90);
+    if (shouldInjectFault(faults.garbleShare)) {
+        // The body's length varies, so a generator of its own keeps the next faults the same.
+        std::mt19937 noise(randomNumbers());
+        for (size_t i = 0; i < body.size(); i += 7) body[i] = static_cast<char>('!' + noise() % 90);
+    }
     if (shouldInjectFault(faults.emptyShare)) body.clear();
     if (shouldInjectFault(faults.httpErrorShare)) response.status = 500;
 }
@@ -197,7 +221,7 @@ void Server::Impl::handlePost(const httplib::Request& request, httplib::Response
         if (shouldInjectFault(faults.delayShare)) delay = faults.delaySeconds;
         send(std::move(body), "text/plain", response);
     }
-    if (delay > 0) std::this_thread::sleep_for(std::chrono::duration<double>(delay));
+    waitBeforeReply(delay, request.remote_port);
 }
 
 Server::Server(Options options) : m_impl(std::make_unique<Impl>(std::move(options))) {}
@@ -272,11 +296,14 @@ void Server::Impl::runJobsUntil(std::stop_token end) {
     bool hasMoreJobs = true;
     while (!wakes.wait_for(lock, end, hasMoreJobs ? shortPause : longPause, [&] { return end.stop_requested(); })) {
         const std::lock_guard turn(mutex);
-        hasMoreJobs = runJobs(serverState);
+        // While a test sets the time, only requests run jobs, so that the order doesn't depend on the machine's load.
+        const bool isDue = serverState.fixedTime == 0 || serverState.scheduler.isBehind();
+        hasMoreJobs = isDue && runJobs(serverState);
     }
 }
 
 void Server::Impl::listen() {
+    isClosing = false;
     // How many new connections can wait. The library's default is 5, and a client that isn't accepted waits a second.
     ::listen(socket, 500);
     thread = std::thread([this] { http.listen_after_bind(); });
@@ -284,6 +311,11 @@ void Server::Impl::listen() {
 }
 
 void Server::Impl::close() {
+    {
+        const std::lock_guard lock(timeMutex);
+        isClosing = true;
+    }
+    timeIsSet.notify_all();
     http.stop();
     if (thread.joinable()) thread.join();
 }
@@ -318,7 +350,16 @@ void Server::injectFaults(const InjectedFaults& injectedFaults) {
     m_impl->randomNumbers.seed(injectedFaults.seed);
 }
 void Server::setTime(int64_t milliseconds) {
-    m_impl->serverState.fixedTime = milliseconds;
+    {
+        const std::lock_guard lock(m_impl->timeMutex);
+        m_impl->serverState.fixedTime = milliseconds;
+    }
+    m_impl->timeIsSet.notify_all();
+}
+bool Server::isDelaying(int clientPort) const {
+    const std::lock_guard lock(m_impl->timeMutex);
+    const auto found = m_impl->lateReplies.find(clientPort);
+    return found != m_impl->lateReplies.end() && found->second > m_impl->serverState.fixedTime;
 }
 void Server::setReachable(bool reachable) {
     if (reachable == m_impl->http.is_running()) return;

@@ -12,7 +12,7 @@ namespace server {
 
 // Faults that the server causes to test the client. Each "share" is a request's probability of this fault, from 0 to 1.
 struct InjectedFaults {
-    double delayShare = 0, delaySeconds = 0;
+    double delayShare = 0, delaySeconds = 0;  // on the server's clock, so setTime() can end a delay
     double dropShare = 0;       // the server carries out the request, but closes the connection without a reply
     double httpErrorShare = 0;  // status 500
     double emptyShare = 0;      // status 200 without a body
@@ -68,6 +68,8 @@ class Server {
     void injectFaults(const InjectedFaults& injectedFaults);
     // Stops the server's clock at this time, in Unix milliseconds. With 0 the clock runs again.
     void setTime(int64_t milliseconds);
+    // Returns whether a delayed reply to this port of a client waits for a later setTime().
+    bool isDelaying(int clientPort) const;
     // `false` closes the port, as if the server were down.
     void setReachable(bool reachable);
 

@@ -33,7 +33,7 @@ struct ServerState {
     const Options options;
     Tables tables;
     Database database;
-    Players players{database};
+    Players players{database, options.seed};
     Lists lists{database};
     Scheduler scheduler{*this};
     std::mt19937 random;

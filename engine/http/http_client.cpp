@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <vector>
@@ -69,6 +70,16 @@ class HttpTransfers {
         }
     }
 
+    void waitForAll(const std::function<bool(int)>& isDelayed) {
+        const auto isAwaited = [&](const HttpRequest::Transfer* transfer) {
+            long port = 0;  // stays 0 until the request has a connection
+            curl_easy_getinfo(transfer->handle, CURLINFO_LOCAL_PORT, &port);
+            return !isDelayed(static_cast<int>(port));
+        };
+        for (update(); std::ranges::any_of(m_running, isAwaited); update())
+            curl_multi_poll(m_multi, nullptr, 0, 2, nullptr);
+    }
+
   private:
     void update() {
         if (m_running.empty()) return;
@@ -106,6 +117,10 @@ class HttpTransfers {
 
 void HttpRequest::waitForAny(int milliseconds) {
     HttpTransfers::inst().wait(milliseconds);
+}
+
+void HttpRequest::waitForAll(const std::function<bool(int)>& isDelayed) {
+    HttpTransfers::inst().waitForAll(isDelayed);
 }
 
 HttpRequest::HttpRequest() : m_transfer(std::make_unique<Transfer>()) {}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -34,6 +35,8 @@ class HttpRequest {
     // Blocks until a running request ends, or until this much real time has passed. Tests that step the clock by hand
     // call it, because they would otherwise run through many frames before a reply arrives.
     static void waitForAny(int milliseconds);
+    // Blocks until all running requests have ended, except those for whose local port `isDelayed` returns true.
+    static void waitForAll(const std::function<bool(int localPort)>& isDelayed);
 
     struct Transfer;
 

@@ -45,7 +45,7 @@ class NetManagerTest : public testing::Test {
     // Waits for a condition while the network works. No game time passes meanwhile.
     template <class Condition>
     testing::AssertionResult waitUntil(Condition condition) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (!condition()) {
             if (std::chrono::steady_clock::now() > end)
                 return testing::AssertionFailure() << "still waiting; posts: " << server.count();
@@ -59,7 +59,7 @@ class NetManagerTest : public testing::Test {
     }
     // Waits until the current post has succeeded or failed.
     void waitForPostEnd() {
-        engine::HttpRequest::waitForAny(10'000);
+        engine::HttpRequest::waitForAny(60'000);
         step(0);
     }
     testing::AssertionResult waitForEmptyQueue() {

@@ -117,7 +117,7 @@ TEST_F(PlayTest, ALineDrawnWhileTheTurnIsAnnouncedCounts) {
     ASSERT_TRUE(player.findRival() && player.playRound());
     ASSERT_TRUE(waitForEndOfTurn(game));
     game.server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Fight_RoundEnd_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1.5, .command = CG_Fight_RoundEnd_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game.waitFor([] { return PvpDataProxy::inst().isSelfCamp(); }, 60));
     const int before = countSentLines(game);
     int reached = 0;

@@ -423,7 +423,7 @@ TEST_F(Expeditions, PayCorrectlyForDaysOverABadNetwork) {
     startGame(3, {.configureServer = [](server::Options& options) { options.seed = 1; }});
     game().runDebugCommands({"expeditions 5"});
     game().server().injectFaults({.delayShare = 0.05,
-                                  .delaySeconds = 0.1,
+                                  .delaySeconds = 0.3,
                                   .dropShare = 0.1,
                                   .httpErrorShare = 0.03,
                                   .emptyShare = 0.03,

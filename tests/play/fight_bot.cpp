@@ -26,7 +26,7 @@ static bool isQuiet() {
 
 server::InjectedFaults FightBot::badNetwork(unsigned seed) {
     return {.delayShare = 0.05,
-            .delaySeconds = 0.05,
+            .delaySeconds = 0.2,
             .dropShare = 0.03,
             .httpErrorShare = 0.03,
             .emptyShare = 0.02,

@@ -249,7 +249,7 @@ TEST_F(PlayTest, ACancelledSearchDoesNotReplaceTheNextOne) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Match_Register_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Match_Register_Rqst::wCmd, .times = 1});
     BattleMainSys::inst().ShowBattleMatchingView();
     game.run(0.5);
     ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
@@ -272,7 +272,7 @@ TEST_F(PlayTest, ASearchCancelledBeforeItsReplyEndsOnTheServer) {
     TestGame& game = start();
     ASSERT_TRUE(game.enterGame());
     game.server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Match_Register_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Match_Register_Rqst::wCmd, .times = 1});
     BattleMainSys::inst().ShowBattleMatchingView();
     ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(CG_Match_Register_Rqst::wCmd) == 1; }, 5));
     ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));

@@ -275,7 +275,7 @@ std::vector<FaultCase> selectCases() {
     return chosen;
 }
 
-class TwoFriendsDespiteFaults : public testing::TestWithParam<FaultCase> {};
+class TwoFriendsDespiteFaults : public PlayTest, public testing::WithParamInterface<FaultCase> {};
 
 }  // namespace
 

@@ -148,7 +148,7 @@ TEST_F(PlayTest, ASearchDoesNotCancelAnAcceptedInvitation) {
     ASSERT_EQ(other.ask<GC_Friend_FightRequest_Rspd>(request).errorCode, 0);
     ASSERT_TRUE(game.waitFor([] { return invitation().opening; }, 60));
     game.server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Friend_FightAccept_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Friend_FightAccept_Rqst::wCmd, .times = 1});
     FriendProxy::inst().FriendFightAcceptRqst(invitation().friendData->uid);
     game.run(0.3);
     BattleMainSys::inst().ShowBattleMatchingView();

@@ -183,7 +183,7 @@ TEST_F(GuildEconomy, ASecondPurchaseBeforeTheFirstReplyCounts) {
     ASSERT_TRUE(happensSoon([&] { return game().shows("GuildShopView/shopItemContent/list/1"); }));
     game().run(0.5);
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
     for (const char* row : {"0", "1"}) {
         ASSERT_TRUE(game().tap("GuildShopView/shopItemContent/list/" + std::string(row)));
         game().run(0.2);
@@ -306,7 +306,7 @@ TEST_F(GuildEconomy, TheMineShowsTheNextPriceAfterALateLevelUp) {
     game().run(0.5);
     const std::string first = game().text("GuildGoldLevelUpView/goldTxt");
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Base_GoldLvUp_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1.5, .command = CG_Base_GoldLvUp_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("GuildGoldLevelUpView/ActiveBtn"));
     game().pressBack();
     game().run(0.5);

@@ -95,7 +95,7 @@ bool playLeader(TestGame& game) {
 TEST_F(PlayTest, ANewSearchForGuildsReplacesTheLastOne) {
     TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
     ASSERT_TRUE(game.enterGame());
-    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = CG_Guild_List_Rqst::wCmd, .times = 1});
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Guild_List_Rqst::wCmd, .times = 1});
     GuildProxy::inst().SearchRqst("no such guild", 0);
     game.run(0.3);
     GuildProxy::inst().SearchRqst("", 0);

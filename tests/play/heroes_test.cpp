@@ -161,7 +161,7 @@ TEST_F(Heroes, LevelUpForGemsThatArePaidOnce) {
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
     ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }));
     game().run(0.5);
-    game().server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = CG_Item_GemBuyCoin_Rqst::wCmd});
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Item_GemBuyCoin_Rqst::wCmd});
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn")) << "the player taps again before the reply";
     EXPECT_FALSE(game().shows("MsgBoxView")) << "the same offer must not open twice";
@@ -172,7 +172,7 @@ TEST_F(Heroes, LevelUpForGemsThatArePaidOnce) {
 TEST_F(Heroes, LevelUpAlthoughTheLastLevelStillWaits) {
     startGame({"cards 20002", "cards 20003", "coin 500"});
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.4, .command = CG_Hero_LevelUp_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1.5, .command = CG_Hero_LevelUp_Rqst::wCmd, .times = 1});
     for (const char* place : {"0", "1"}) {
         ASSERT_TRUE(game().tap("HeroView/ui_box/0/topherolist/" + std::string(place)));
         game().run(0.6);
@@ -199,7 +199,7 @@ TEST_F(Heroes, StayOpenWhenALateReplyConcernsTheirLastWindow) {
                    {CG_Hero_AddTeam_Rqst::wCmd, oonasCard, "HeroInfoView/addBtn",
                     [] { return heroProxy::inst().CheckInTeam(oona); }}};
     for (const auto& [command, card, button, isDone] : actions) {
-        game().server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = command, .times = 1});
+        game().server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = command, .times = 1});
         ASSERT_TRUE(game().tap(card));
         game().run(0.3);
         ASSERT_TRUE(game().tap(button) && game().tap("HeroInfoView/closetipbtn") && game().tap(card));
@@ -298,7 +298,7 @@ TEST_F(Heroes, LearnTwoTalentsWhileTheFirstReplyIsLate) {
     startGame({"exp 20"});  // a second talent point
     ASSERT_NO_FATAL_FAILURE(openTalents());
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 3, .command = CG_Talent_LevelUp_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Talent_LevelUp_Rqst::wCmd, .times = 1});
     for (const char* talent : {"TalentView/list/6", "TalentView/list/7"})
         ASSERT_TRUE(game().tap(talent) && game().tap("TalentView/upgradeBtn"));
     EXPECT_EQ(TalentProxy::inst().data.TalentPoint, 2) << "the first reply must be late";

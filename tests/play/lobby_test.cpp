@@ -439,7 +439,7 @@ TEST_F(PlayTest, TheRuneBoxAsksForNothingThatIsDone) {
     ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn"));
     game.run(1.1);
     game.server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_RuneBox_Active_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_RuneBox_Active_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
     ASSERT_TRUE(game.tap("RuneBoxTipsView/closeBtn") && game.tap("RuneBoxView/ActiveBtn"));
     ASSERT_TRUE(game.shows("RuneBoxTipsView"));
@@ -529,8 +529,7 @@ TEST_F(PlayTest, AChestsWindowStaysOpenWhenAnotherChestBeginsToUnlock) {
     game.runDebugCommands({"chest 10211", "chest 10221"});
     BattleMainSys::inst().GetBattleChestInfo(0);
     game.run(1);
-    game.server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Chest_Unlock_Rqst::wCmd, .times = 1});
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Chest_Unlock_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game.tap("BattleMainView/n52"));
     game.run(0.3);
     ASSERT_TRUE(game.tap("ChestInfoView/startUlockBtn") && game.tap("ChestInfoView/boxClose"));

@@ -98,8 +98,7 @@ TEST_F(Mail, CountsAsReadAlthoughTheLastOneStillWaits) {
     startGame();
     ASSERT_NO_FATAL_FAILURE(sendMail("news 2", 3));
     ASSERT_NO_FATAL_FAILURE(openMailbox());
-    game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Mail_Read_Rqst::wCmd, .times = 1});
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Mail_Read_Rqst::wCmd, .times = 1});
     for (const char* row : {"MailView/mailsList/0", "MailView/mailsList/1"}) {
         ASSERT_TRUE(game().tap(row));
         game().run(0.2);

@@ -313,7 +313,7 @@ TEST_F(PaidOffers, UpgradeTheHeroWhoWasTappedLast) {
     }
     ASSERT_TRUE(offer && offer->isOpen && offer->heroList.size() > 2);
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_Activity_SelectHero_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Activity_SelectHero_Rqst::wCmd, .times = 1});
     for (const int hero : {1, 2}) {
         ActivityProxy::inst().ActivitySelectHero(offer->id, offer->heroList[static_cast<size_t>(hero)].heroId);
         game().run(0.3);

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engine/base/clock.h"
+#include "engine/base/random.h"
 #include "tests/play/test_game.h"
 
 #include <gtest/gtest.h>
@@ -18,6 +19,7 @@ class PlayTest : public testing::Test {
     PlayTest() {
         engine::Clock::stepByHand(TestGame::frameTime);
         engine::Clock::setUtcMilliseconds(tuesday);
+        engine::seedRandom(1);
     }
     static constexpr int64_t tuesday = 1'799'748'000'000;  // 12 January 2027, 10 o'clock
 
@@ -59,7 +61,7 @@ struct ReplyFault {
 };
 inline auto replyFaults() {
     return testing::Values(ReplyFault{"Lost", {.dropShare = 1, .times = 1}, 1},
-                           ReplyFault{"Late", {.delayShare = 1, .delaySeconds = 1.5, .times = 1}, 8},
+                           ReplyFault{"Late", {.delayShare = 1, .delaySeconds = 4, .times = 1}, 8},
                            ReplyFault{"Twice", {.repeatShare = 1}, 1},
                            ReplyFault{"Damaged", {.garbleShare = 1, .times = 1}, 1},
                            ReplyFault{"DamagedForAMinute", {.garbleShare = 1}, 60});

@@ -352,7 +352,7 @@ TEST_F(Purchases, TheNextAvatarCanBeBoughtBeforeTheFirstIsDelivered) {
     const std::vector<ShopHeadItem> avatars = ShopProxy::inst().shopDatas.avatarData.value().items;
     ASSERT_GE(avatars.size(), 2u);
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 0.3, .command = CG_User_UnlockHead_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_User_UnlockHead_Rqst::wCmd, .times = 1});
     const auto owns = [&](size_t avatar) { return ItemProxy::inst().CheckHavingItem(avatars[avatar].headId); };
     ShopSys::inst().ShowShopAvatarInfoView(avatars[0]);
     game().run(0.3);
@@ -415,7 +415,7 @@ TEST_F(Purchases, ACardOfferClosesWhenItIsBoughtOrReplaced) {
     };
     const ShopCardItem card = open();
     const int before = ItemProxy::inst().GetItemCount(card.itemId), gold = player().coin;
-    game().server().injectFaults({.delayShare = 1, .delaySeconds = 2.1, .command = CG_Shop_Buy_Rqst::wCmd, .times = 1});
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 2.9, .command = CG_Shop_Buy_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
     ASSERT_TRUE(happensSoon([&] { return player().coin == gold - card.currencyValue; }));
     game().tap("ShopInfoView/buyBtn");  // taps again after a long wait

@@ -256,7 +256,7 @@ TEST_F(PlayTest, ThePlayerIsToldWhyAnAccountIsNotLinked) {
     EXPECT_TRUE(isTold());
 
     game.run(5);
-    game.server().injectFaults({.delayShare = 1, .delaySeconds = 0.3, .command = link, .times = 1});
+    game.server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = link, .times = 1});
     ASSERT_TRUE(linkPhone(game));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindView"); }));
     ASSERT_TRUE(game.tap("SettingView/closeBtn"));

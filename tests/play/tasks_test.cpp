@@ -208,7 +208,7 @@ TEST_F(Tasks, OfferTheNextAdvertWhileTheLastOneIsConfirmed) {
     openPage();
     ASSERT_TRUE(game().tap(task(0, "refreshbtn")));  // the first new task is free
     ASSERT_TRUE(happensSoon([&] { return game().shows(task(0, "adRefreshbtn")); }));
-    game().server().injectFaults({.delayShare = 1, .delaySeconds = 0.5, .command = CG_Ad_End_Rqst::wCmd, .times = 1});
+    game().server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Ad_End_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap(task(0, "adRefreshbtn")) && game().tap("AdBoxView/double_cancelBtn"));
     const auto isConfirmed = [] { return !NetManager::inst().isQueued(CG_Ad_End_Rqst::wCmd); };
     ASSERT_TRUE(happensSoon([&] { return !isConfirmed(); }));
@@ -442,7 +442,7 @@ Belongings readBelongings(TestGame& game) {
 
 server::InjectedFaults networkFaults(unsigned seed) {
     return {.delayShare = 0.05,
-            .delaySeconds = 0.1,
+            .delaySeconds = 0.3,
             .dropShare = 0.08,
             .httpErrorShare = 0.05,
             .repeatShare = 0.08,

@@ -317,7 +317,7 @@ TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     EXPECT_EQ(gameDataPorx::inst()._data.guildCoin, before + 20);
     // The list of rewards must not open again when its reply arrives after the player has closed it.
     game().server().injectFaults(
-        {.delayShare = 1, .delaySeconds = 1.5, .command = CG_Guild_TeamBattleRewardList_Rqst::wCmd, .times = 1});
+        {.delayShare = 1, .delaySeconds = 1, .command = CG_Guild_TeamBattleRewardList_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("GuildTeamRewardView/rankList/1/GetRewardBtn"));
     ASSERT_TRUE(happensSoon([] { return NetManager::inst().isQueued(CG_Guild_TeamBattleRewardList_Rqst::wCmd); }));
     game().pressBack();

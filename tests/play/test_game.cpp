@@ -67,6 +67,8 @@ static std::unique_ptr<server::Server> startServer(const TestGame::Options& opti
     settings.data = linkServerData(folder);
     settings.database = folder + "/server.db";
     settings.ledger = StoreLedger().file();
+    // PlayTest begins at the same time in each run, so the random numbers are the same, too. A restart gets new ones.
+    settings.seed = static_cast<unsigned>(Clock::utcMilliseconds());
     if (!options.isNewPlayer) settings.guideStep = 34;
     if (!options.publishedFolder.empty()) settings.resources = options.publishedFolder + "/served";
     if (options.configureServer) options.configureServer(settings);
@@ -145,7 +147,11 @@ bool TestGame::waitFor(const std::function<bool()>& condition, double seconds) {
         if (m_server) m_server->setTime(Clock::utcMilliseconds());
         if (otherProcessTime) *otherProcessTime = Clock::utcMilliseconds();
         if (m_options.onFrame) m_options.onFrame();
-        HttpRequest::waitForAny(10);
+        // Each reply arrives before the next frame, however busy the machine is. Late ones wait for the game's clock.
+        if (m_server)
+            HttpRequest::waitForAll([this](int port) { return m_server->isDelaying(port); });
+        else
+            HttpRequest::waitForAny(10);
         if (m_options.isDrawn && (Canvas::inst().isLoading() || AudioClip::isPreloading()))
             std::this_thread::sleep_until(next);
     }

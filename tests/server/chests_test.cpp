@@ -29,6 +29,7 @@ struct Chests : testing::Test {
         player.runDebugCommand("chest " + std::to_string(wooden));
         player.runDebugCommand("chest " + std::to_string(iron));
     }
+    ~Chests() override { subscriber.clear(); }
     template <class Reply, class Request>
     Reply askForSlot(int slot) {
         Request request;

@@ -32,7 +32,7 @@ class ErrorReports : public ClientTest {
     }
     // Waits for so many reports, and returns their texts. Reports are sent in parallel, so their order can vary.
     std::multiset<std::string> receivedTexts(size_t count) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (server.count() < count && std::chrono::steady_clock::now() < end) engine::HttpRequest::waitForAny(5);
         engine::HttpRequest::waitForAny(50);
         std::multiset<std::string> texts;

@@ -121,7 +121,8 @@ class Updates : public ClientTest {
         GameConfig::UpdateVersion = std::max(LocalBundles::version(), GameConfig::BaseGameVersion);
         HotUpdateProxy::inst().CheckLocalData("http://127.0.0.1:" + std::to_string(server->port()) + "/res/");
         for (int i = 0; i < 2000 && !GameHotFixProxy::inst().hotFix; ++i) {
-            engine::HttpRequest::waitForAny(50);
+            server->setTime(engine::Clock::utcMilliseconds());
+            engine::HttpRequest::waitForAll([&](int port) { return server->isDelaying(port); });
             runFrame(frameTime);
             HotUpdateProxy::inst().OnUpdate();
         }
@@ -215,7 +216,7 @@ TEST_F(Updates, SurviveAShortServerFailure) {
 
 TEST_F(Updates, DoNotDelayTheStartIfTheyAreSlow) {
     frameTime = 1;
-    server->injectFaults({.delayShare = 1, .delaySeconds = 2, .file = ".kelx"});
+    server->injectFaults({.delayShare = 1, .delaySeconds = 100, .file = ".kelx"});
     const double begin = engine::Clock::sinceStart();
     ASSERT_TRUE(runUpdate());
     EXPECT_LT(engine::Clock::sinceStart() - begin, 40);

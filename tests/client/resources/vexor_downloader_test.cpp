@@ -2,7 +2,9 @@
 
 #include <httplib.h>
 
+#include <condition_variable>
 #include <mutex>
+#include <set>
 #include <thread>
 
 #include "client/core/file_utils.h"
@@ -27,9 +29,8 @@ class Downloads : public ClientTest {
             const std::string name = request.matches[1];
             std::unique_lock lock(mutex);
             ++requestCounts[name];
-            lock.unlock();
-            while (name == "silence" && !isStopping) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            lock.lock();
+            if (name == "silence") silentPorts.insert(request.remote_port);
+            stops.wait(lock, [&] { return name != "silence" || isStopping; });
             response.set_content(files[name], "application/octet-stream");
         });
         const int port = http.bind_to_any_port("127.0.0.1");
@@ -38,7 +39,11 @@ class Downloads : public ClientTest {
         while (!http.is_running()) std::this_thread::yield();
     }
     ~Downloads() override {
-        isStopping = true;
+        {
+            const std::lock_guard lock(mutex);
+            isStopping = true;
+        }
+        stops.notify_all();
         http.stop();
         thread.join();
     }
@@ -65,7 +70,10 @@ class Downloads : public ClientTest {
         VexorDownloader::inst().addLoadTask(std::move(item));
         VexorDownloader::inst().downloadStart([&] { over = true; });
         for (int i = 0; i < 3000 && !over; ++i) {
-            engine::HttpRequest::waitForAny(20);
+            engine::HttpRequest::waitForAll([this](int port) {
+                const std::lock_guard lock(mutex);
+                return silentPorts.contains(port);
+            });
             runFrame(frameTime);
         }
         return over ? outcome : "never over";
@@ -75,10 +83,12 @@ class Downloads : public ClientTest {
     std::map<std::string, int> requestCounts;
     std::mutex mutex;  // downloads run in parallel
     std::string address;
-    double frameTime = 0.1;  // game seconds per frame; the replies take real time
-    std::atomic<bool> isStopping = false;
+    double frameTime = 0.1;  // game seconds per frame
 
   private:
+    std::set<int> silentPorts;  // ports of the client that get no reply
+    std::condition_variable stops;
+    bool isStopping = false;
     httplib::Server http;
     std::thread thread;
 };

@@ -84,11 +84,12 @@ class RawServer {
 
 class HttpTest : public EngineTest {
   protected:
-    // Runs frames until the request ends, or until so many seconds of game time have passed.
-    static void waitFor(const HttpRequest& request, double seconds = 60) {
+    // Runs frames until the request ends, or until so many seconds of game time have passed. No game time passes until
+    // the server has closed the connection, unless it keeps it open.
+    void waitFor(const HttpRequest& request, double seconds = 60) const {
         const double end = engine::Clock::sinceStart() + seconds;
         while (request.state() == State::Running && engine::Clock::sinceStart() < end) {
-            HttpRequest::waitForAny(20);
+            HttpRequest::waitForAny(server.keepsOpen ? 20 : 60'000);
             runFrames(1);
         }
     }

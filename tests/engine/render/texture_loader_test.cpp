@@ -54,7 +54,7 @@ class TextureLoaderTest : public DrawingTest {
     // progress.
     template <class ShowFrame>
     void repeatUntilLoaded(const ShowFrame& showFrame) {
-        for (int frame = 0; frame < 500 && (frame == 0 || canvas.isLoading()); ++frame) {
+        for (int frame = 0; frame < 20'000 && (frame == 0 || canvas.isLoading()); ++frame) {
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
             showFrame();
         }

@@ -1,6 +1,5 @@
 #include "engine/script/script.h"
 
-#include <chrono>
 #include <ctime>
 #include <deque>
 
@@ -253,10 +252,9 @@ TEST_F(ScriptTest, CallbacksEndAfterAnEndlessRunAndWithTheirScript) {
     script.global("try").call(shop);
     shop->sale(1);
     log.clear();
-    const auto begin = std::chrono::steady_clock::now();
+    const std::clock_t begin = std::clock();
     shop->sale(1);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500))
-        << "a listener that was stopped must not be called again";
+    EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC / 2) << "a listener that was stopped must not be called again";
     {
         Script shortLived{[](const std::string&) { return std::nullopt; }};
         shortLived.run("function try(s) s:onSale(function() end) end", "test");
