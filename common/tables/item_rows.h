@@ -19,7 +19,7 @@ struct Itemconfig {
     int quality = 0;  // 1 to 3
     E_ItemType type = E_ItemType::NONE;
     int limit_lv = 0;
-    int limit_rk = 0;  // rank from which players can get the item
+    int limit_rk = 0;  // rank that the window of a chest shows
     int relevance_id = 0;
 
     COLUMNS(Itemconfig, COLUMN("id(k:u)", ID), COLUMN("name(v:s)", name), COLUMN("icon_atlas(v:s)", icon_atlas),

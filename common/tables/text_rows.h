@@ -21,7 +21,7 @@ struct PhraseConfig {
     COLUMNS(PhraseConfig, COLUMN("id(k:u)", id), COLUMN("phrase(v:s)", phrase))
 };
 
-// A row of tips_mobile.csv: a tip on the loading screen.
+// A row of tips_mobile.csv: a tip that is shown during the search for a rival.
 struct tipsconfig {
     int ID = 0;
     std::string tips;
