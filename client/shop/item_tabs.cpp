@@ -275,6 +275,8 @@ void SupplyGiftUI::SetSupplyItem(ShopUI::UI_supplyGigtItem& item, const ShopSupp
     item.m_giftDescTxt->setText(UIHepler::GetString(data.packageName));
     item.m_prictTxt->setText(ShopProxy::inst().GetProductPriceStr(data.shopId, data.currencyValue));
     item.m_isVip.show(data.isVip != 0);
+    // The label asks for a month card. Players with the subscription don't need one.
+    item.m_forWhom->setVisible(!isAllowed);
     item.m_soldOutCtrl.show(!isLeft);
     item.setGreyed(!isAllowed);
     item.onClick.clear();

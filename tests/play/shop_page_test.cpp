@@ -24,6 +24,7 @@
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
 #include "ui_packages/ShopUI/UI_cardItemCom.h"
+#include "ui_packages/ShopUI/UI_supplyGigtItem.h"
 
 namespace {
 
@@ -242,6 +243,22 @@ TEST_F(ShopPage, SellsTheWeeklySuppliesOnce) {
     tap(Kind::SUPPLY_GIHT, "item1");
     game().run(1);
     EXPECT_EQ(game().server().requestCount(CG_Pay_Order_Rqst::wCmd), 1);
+}
+
+// The subscription has the same benefits as the month card.
+TEST_F(ShopPage, AsksSubscribersForNoMonthCard) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const auto& supplies = static_cast<ShopUI::UI_supplyGiftCom&>(*page()->items.at(Kind::SUPPLY_GIHT)->gcom());
+    const ShopUI::UI_supplyGigtItem& forSubscribers = *supplies.m_item3;
+    EXPECT_TRUE(forSubscribers.m_forWhom->shown());
+    EXPECT_TRUE(forSubscribers.greyed());
+    game().runDebugCommands({"favours 30003"});
+    EXPECT_TRUE(happensSoon([&] { return !forSubscribers.greyed(); }));
+    EXPECT_FALSE(forSubscribers.m_forWhom->shown());
+    ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_ShopUI);
+    game().run(1);
+    EXPECT_FALSE(game().find("VipInfoView/greeting")->shown()) << "30 days aren't left for long";
+    EXPECT_TRUE(game().find("VipInfoView/thanksTxt")->shown());
 }
 
 TEST_F(ShopPage, OpensAtATabFromAnotherPage) {

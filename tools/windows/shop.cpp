@@ -99,6 +99,13 @@ static const FeatureWindows shop(
              game.run(1);
              ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
          }},
+        {"subscription-active",
+         [](TestGame& game) {
+             closePopups(game);
+             game.runDebugCommands({"favours 30003"});
+             game.run(1);
+             ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
+         }},
         {"shop-subscriber",
          [](TestGame& game) {
              game.runDebugCommands({"favours 30003"});
