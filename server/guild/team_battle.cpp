@@ -183,7 +183,10 @@ static void mailGuildPrizes(Context& context, const std::string& playerId, const
         if (battle.totalPercent() >= prizeCondition(context, prize)) addPrizeItems(context, prize, gifts);
     for (const int prize : battlePrizeRows(context, BattlePrize::Place))
         if (rank == prizeCondition(context, prize)) addPrizeItems(context, prize, gifts);
-    if (!gifts.empty()) sendMail(context, playerId, {.row = row, .values = {std::to_string(rank)}, .gifts = gifts});
+    // The player may belong to another guild by now, so the mail names the guild.
+    const std::string& guildName = readGuildBook(context, part.guild).name;
+    if (!gifts.empty())
+        sendMail(context, playerId, {.row = row, .values = {std::to_string(rank), guildName}, .gifts = gifts});
 }
 
 static bool isPrizeReached(Context& context, const CampBook& part, int row) {

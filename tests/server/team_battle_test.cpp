@@ -234,6 +234,13 @@ TEST_F(TeamBattle, AFightContinuesAfterThePlayerLeftTheGuild) {
     }
     fay.playToEnd();
     EXPECT_GT(mapOf(ann()).level3.percent, 0) << "the fight must count for the guild in which it began";
+
+    advanceTime(fightingTime);
+    const std::vector<OneMail> mails = fay.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList;
+    ASSERT_EQ(countMails(fay, guildRewardTitle), 1);
+    const auto english = std::ranges::find(mails.back().detailList, 10002, &OneMailDetail::lang);
+    ASSERT_NE(english, mails.back().detailList.end());
+    EXPECT_NE(english->mailContent.find("Four Kettles finished in place 1"), std::string::npos) << english->mailContent;
 }
 
 }  // namespace
