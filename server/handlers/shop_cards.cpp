@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "server/handlers/adverts.h"
+#include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
 #include "server/handlers/rewards.h"
@@ -36,23 +37,42 @@ static int drawHeroQuality(Context& context, size_t index) {
     return 1;
 }
 
-static void drawCardOffers(Context& context, CardStallBook& book) {
+// Returns an offer for this index, with another hero than the present offers.
+static ShopCardItem drawCardOffer(Context& context, const Player& player, const CardStallBook& book, size_t index) {
     std::vector<int> heroes;
+    for (const ShopCardItem& card : book.cards) heroes.push_back(card.itemId);
+    ShopCardItem card;
+    card.itemId = pickRandomHero(context, player, drawHeroQuality(context, index), heroes);
+    const int quality = context.tables.number("hero_mobile", card.itemId, "quality");
+    const auto number = [&](const char* column) { return context.tables.number(cardOfferTable, quality, column); };
+    card.count = number("count");
+    card.currencyType = static_cast<E_CurrencyType>(number("currency"));
+    card.currencyValue = number("cost");
+    card.buyCountLimit = number("limit");
+    return card;
+}
+
+static void changeOfferId(Context& context, CardStallBook& book) {
     book.name = std::max(context.seconds(), book.name + 1);
+}
+
+static void drawCardOffers(Context& context, CardStallBook& book) {
+    changeOfferId(context, book);
     book.cards.clear();
-    for (size_t index = 0; index < std::size(unlockRanksOfCards); ++index) {
-        const int hero = pickRandomHero(context, *context.player, drawHeroQuality(context, index), heroes);
-        heroes.push_back(hero);
-        const int quality = context.tables.number("hero_mobile", hero, "quality");
-        const auto number = [&](const char* column) { return context.tables.number(cardOfferTable, quality, column); };
-        ShopCardItem& card = book.cards.emplace_back();
-        card.itemId = hero;
-        card.count = number("count");
-        card.currencyType = static_cast<E_CurrencyType>(number("currency"));
-        card.currencyValue = number("cost");
-        card.buyCountLimit = number("limit");
+    for (size_t index = 0; index < std::size(unlockRanksOfCards); ++index)
+        book.cards.push_back(drawCardOffer(context, *context.player, book, index));
+}
+
+// Replaces cards of a hero who has just reached the highest level.
+static void replaceUselessCards(Context& context, Player& player) {
+    CardStallBook& book = context.editBook<CardStallBook>(player.id);
+    for (size_t index = 0; index < book.cards.size(); ++index) {
+        if (canLevelUp(context, player.id, book.cards[index].itemId)) continue;
+        book.cards[index] = drawCardOffer(context, player, book, index);
+        changeOfferId(context, book);
     }
 }
+static const AtHighestHeroLevel replaceUselessCardsHook{&replaceUselessCards};
 
 static CardStallBook& updateCardOffers(Context& context) {
     CardStallBook& book = context.editBook<CardStallBook>();

@@ -50,6 +50,10 @@ struct Shop : testing::Test {
             if (one.itemId == item) return one.count;
         return 0;
     }
+    void raiseToHighestLevel(int hero) {
+        constexpr int highestLevel = 21;
+        for (int level = 0; level < highestLevel; ++level) player.runDebugCommand("hero " + std::to_string(hero));
+    }
 };
 
 TEST_F(Shop, GoldAndChestsAreSoldForTheShownPrice) {
@@ -160,6 +164,16 @@ TEST_F(Shop, ACardThatWasReplacedMeanwhileIsntSold) {
     EXPECT_EQ(reply.shopId, newCards.cardList.at(0).itemId);
 }
 
+TEST_F(Shop, CardsOfAHeroAtTheHighestLevelAreReplaced) {
+    const std::vector<ShopCardItem> before = shop().card.cardList;
+    raiseToHighestLevel(before.at(1).itemId);
+    const auto pushed = player.received<GC_Shop_Data_Rspd>();
+    ASSERT_TRUE(pushed);
+    const std::vector<ShopCardItem>& now = pushed->card.cardList;
+    for (const size_t index : {0, 1, 2})
+        EXPECT_EQ(now.at(index).itemId == before.at(index).itemId, index != 1) << "only one of them is useless";
+}
+
 TEST_F(Shop, GoldDoesntOverflow) {
     player.runDebugCommand("gem 2000000000");
     CG_Item_GemBuyCoin_Rqst request;
@@ -233,9 +247,8 @@ TEST_F(Shop, TheFortuneChestShowsHowManyRareCardsItContains) {
     EXPECT_EQ(offer.cardCount, 16);
 
     // The first card is of a rare hero.
-    constexpr int highestHeroLevel = 21;
     const int hero = offer.poolList.at(0).itemId;
-    for (int level = 0; level < highestHeroLevel; ++level) player.runDebugCommand("hero " + std::to_string(hero));
+    raiseToHighestLevel(hero);
     EXPECT_NE(shop().fortuneChest.poolList.at(0).itemId, hero) << "this hero needs no more cards";
 }
 
