@@ -12,6 +12,7 @@
 #include "common/messages/heroes.h"
 #include "server/fight/state.h"
 #include "server/handlers/orders.h"
+#include "server/handlers/rewards.h"
 #include "server/hook.h"
 #include "server/match/room.h"
 #include "tests/server/fighter.h"
@@ -43,8 +44,8 @@ inline void arrangeBoard(fight::FightState& state, const FightPlan& plan) {
         state.cells[lastRow + i] = {.colour = 2, .hero = 20003, .hp = plan.rivalHeroes[i]};
 }
 
-// Debug commands: "plan 1" arranges the board, "spar 1" begins a friendly fight, and "lesson 30006" delivers this hero
-// upgrade without a payment.
+// Debug commands: "plan 1" arranges the board, "spar 1" begins a friendly fight, "lesson 30006" delivers this hero
+// upgrade without a payment, and "chests 2" gives the player two chests of one kind and one of another.
 inline void runGoalPlayerCommand(server::Context& context, const std::string& name, int number, bool& isHandled) {
     if (name == "plan") {
         server::Room* room = server::allRooms(context).findRunningRoom(context.player->id);
@@ -54,6 +55,8 @@ inline void runGoalPlayerCommand(server::Context& context, const std::string& na
         friendlyFightKey = server::createFriendlyFight(context, context.player->id, invitedFriend);
     } else if (name == "lesson") {
         server::ProductEntry::find(E_ShopType::HERO_FLASH_UPGRAD)->deliver(context, *context.player, number);
+    } else if (name == "chests") {
+        server::giveReward(context, *context.player, {{10105, number}, {10106, 1}});
     } else {
         return;
     }
@@ -119,16 +122,17 @@ class GoalPlayer : public Fighter {
         act<GC_Hero_LevelUp_Rspd>(CG_Hero_LevelUp_Rqst{.heroId = hero});
         spentGold += gold - data().coin;
     }
-    void spin(ELotteryType wheel) {
-        const CG_Activity_LotteryBuyItem_Rqst ticket{.lotteryType = wheel, .buyCount = 1};
-        act<GC_Activity_LotteryBuyItem_Rspd>(ticket);
-        const CG_Activity_LotteryDraw_Rqst spin{.lotteryType = wheel, .times = 1};
+    void spin(ELotteryType wheel, int times) {
+        const CG_Activity_LotteryBuyItem_Rqst tickets{.lotteryType = wheel, .buyCount = times};
+        act<GC_Activity_LotteryBuyItem_Rspd>(tickets);
+        const CG_Activity_LotteryDraw_Rqst spin{.lotteryType = wheel, .times = times};
         act<GC_Activity_LotteryDraw_Rspd>(spin);
     }
-    void sendExpedition() {
-        const std::vector<int> team = {20005, 20007, 20011, 20020};
-        for (const int hero : team) raiseHero(hero, 5);
-        const CG_Expedition_Dispatch_Rqst request{.dispatchList = {{0, team}}};
+    void sendTwoExpeditions() {
+        const std::vector<int> teams[] = {{20005, 20007, 20011, 20020}, {20006, 20008, 20014, 20021}};
+        for (const std::vector<int>& team : teams)
+            for (const int hero : team) raiseHero(hero, 5);
+        const CG_Expedition_Dispatch_Rqst request{.dispatchList = {{0, teams[0]}, {1, teams[1]}}};
         act<GC_Expedition_Dispatch_Rspd>(request);
     }
     // All players who call this join the same guild.

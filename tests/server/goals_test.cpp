@@ -46,11 +46,11 @@ GoalCounts together(const std::vector<GoalCounts>& parts) {
     return all;
 }
 
-// Returns the counts that have changed, and by how much.
+// Returns the counts that differ, and by how much.
 GoalCounts changesBetween(const GoalCounts& before, const GoalCounts& after) {
-    GoalCounts changes;
-    for (const auto& [goal, count] : after)
-        if (const int change = count - (before.contains(goal) ? before.at(goal) : 0)) changes[goal] = change;
+    GoalCounts changes = after;
+    for (const auto& [goal, count] : before) changes[goal] -= count;
+    std::erase_if(changes, [](const auto& one) { return one.second == 0; });
     return changes;
 }
 
@@ -68,7 +68,7 @@ struct Deed {
     int cups = 1200;  // at the beginning; the default unlocks everything
 };
 constexpr int greenColour = 1, redColour = 2, blueColour = 3, yellowColour = 4;
-constexpr int greenHero = 20002, callsAHelper = 30002, sevenLevels = 30006;
+constexpr int greenHero = 20002, callsAHelper = 30002, sevenLevels = 30006, allExpeditions = -1;
 
 // The results of fights in which no win follows another win.
 GoalCounts fights(int wins, int losses) {
@@ -166,6 +166,7 @@ const Deed deeds[] = {
     {"unlocks a chest", [](GoalPlayer& one) { one.act<GC_Chest_Unlock_Rspd>(CG_Chest_Unlock_Rqst()); }, {}},
     {"opens a chest", [](GoalPlayer& one) { one.act<GC_Chest_Open_Rspd>(CG_Chest_Open_Rqst{.useGem = 1}); },
      openedChest},
+    {"gets three chests at once", [](GoalPlayer& one) { one.runDebugCommand("chests 2"); }, {{"Open # chests", 3}}},
     {"buys a chest",
      [](GoalPlayer& one) {
          const CG_Shop_Buy_Rqst request{.shopType = E_ShopBuyType::BOX, .shopId = 10101, .itemId = 10105};
@@ -193,25 +194,26 @@ const Deed deeds[] = {
      },
      together({openedChest, {{"Open the rune box", 1}}})},
     {"spins the copper wheel",
-     [](GoalPlayer& one) { one.spin(ELotteryType::CommonLevel); },
+     [](GoalPlayer& one) { one.spin(ELotteryType::CommonLevel, 1); },
      {{"Spin the copper wheel", 1}}},
-    {"spins the golden wheel",
-     [](GoalPlayer& one) { one.spin(ELotteryType::HighLevel); },
-     {{"Spin the golden wheel", 1}}},
+    {"spins the golden wheel ten times at once",
+     [](GoalPlayer& one) { one.spin(ELotteryType::HighLevel, 10); },
+     {{"Spin the golden wheel", 10}}},
 
-    {"sends out an expedition, which isn't back yet",
+    {"sends out two expeditions, which aren't back yet",
      [](GoalPlayer& one) {
-         one.sendExpedition();
-         EXPECT_NE(one.ask<GC_Expedition_Reward_Rspd>(CG_Expedition_Reward_Rqst{.taskIndex = 0}).errorCode, 0);
+         one.sendTwoExpeditions();
+         EXPECT_NE(one.ask<GC_Expedition_Reward_Rspd>(CG_Expedition_Reward_Rqst{.taskIndex = allExpeditions}).errorCode,
+                   0);
      },
-     {{"Send out # expeditions", 1}}},
-    {"finishes an expedition",
+     {{"Send out # expeditions", 2}}},
+    {"finishes two expeditions",
      [](GoalPlayer& one) {
-         one.sendExpedition();
+         one.sendTwoExpeditions();
          one.runDebugCommand("home 1");
-         one.act<GC_Expedition_Reward_Rspd>(CG_Expedition_Reward_Rqst{.taskIndex = 0});
+         one.act<GC_Expedition_Reward_Rspd>(CG_Expedition_Reward_Rqst{.taskIndex = allExpeditions});
      },
-     {{"Send out # expeditions", 1}, {"Finish an expedition", 1}, {"Finish # expeditions", 1}}},
+     {{"Send out # expeditions", 2}, {"Finish an expedition", 2}, {"Finish # expeditions", 2}}},
 
     {"asks for cards, and gets one",
      [](GoalPlayer& one) {
@@ -259,7 +261,7 @@ std::string withoutSum(const std::string& text, int sum) {
     std::smatch found;
     if (std::regex_search(text, found, std::regex("\\{0\\}|\\b" + digits + "\\b")))
         return found.prefix().str() + "#" + found.suffix().str();
-    EXPECT_EQ(sum, 1) << '"' << text << "\" doesn't name the number that the player needs";
+    EXPECT_TRUE(sum == 1) << '"' << text << "\" doesn't name the number that the player needs, which is " << sum;
     return text;
 }
 
@@ -296,21 +298,23 @@ class GoalSentences : public testing::Test {
     // Adds the sentences of a table. Rows with the same number in the column `kind` count the same.
     void addSentences(const std::string& table, const std::string& kind) {
         for (const auto& [id, cells] : tables.find(table)->rows) {
+            SCOPED_TRACE(table + ", row " + std::to_string(id));
             const std::string text = tables.text(table, id, "describe");
             const int sum = tables.number(table, id, "sum");
             sentences.emplace(withoutSum(text, sum),
                               table + " " + std::to_string(kind == "id" ? id : tables.number(table, id, kind)));
-            for (const auto& language : translations) {
-                const auto translation = language.find(text);
-                if (translation == language.end()) {
-                    ADD_FAILURE() << "not translated: " << text;
+            for (const auto& [language, texts] : translations) {
+                const auto translation = texts.find(text);
+                if (translation == texts.end()) {
+                    ADD_FAILURE() << "not translated to " << language << ": " << text;
                     continue;
                 }
                 const std::multiset<int> numbers = numbersIn(text, sum),
                                          translated = numbersIn(translation->second, sum);
                 // "Level up a hero" may become "Level up 1 hero".
                 const bool isOneAdded = sum == 1 && numbers.empty() && translated == std::multiset{1};
-                EXPECT_TRUE(translated == numbers || isOneAdded) << text << " / " << translation->second;
+                EXPECT_TRUE(translated == numbers || isOneAdded)
+                    << '"' << text << "\" has other numbers than \"" << translation->second << '"';
             }
         }
     }
@@ -364,7 +368,8 @@ class GoalSentences : public testing::Test {
     }
 
     server::Tables tables{{sourceDir() + "/content/tables"}};
-    const std::map<std::string, std::string> translations[2] = {readTranslations("CN"), readTranslations("TW")};
+    const std::map<std::string, std::map<std::string, std::string>> translations{{"CN", readTranslations("CN")},
+                                                                                 {"TW", readTranslations("TW")}};
     std::set<std::pair<std::string, std::string>> sentences;  // each with a kind of goal that it describes
 
   private:
@@ -382,10 +387,10 @@ TEST_F(GoalSentences, CountWhatTheySayAndNothingElse) {
     addSentences("task_mobile", "target");
     addSentences("activitytask_mobile", "id");
     addSentences("achievement_mobile", "target");
+    if (HasFailure()) return;  // the deeds would only repeat these faults
 
     TestServer server(options());
     std::set<std::string> reached;
-    const auto isZero = [](const auto& one) { return one.second == 0; };
     for (const Deed& deed : deeds) {
         SCOPED_TRACE("when a player " + deed.name);
         GoalPlayer player(server, deed.name);
@@ -401,13 +406,13 @@ TEST_F(GoalSentences, CountWhatTheySayAndNothingElse) {
         for (const auto& [sentence, kind] : sentences) {
             const int count = progressByKind.contains(kind) ? progressByKind.at(kind) : 0;
             EXPECT_EQ(counted.emplace(sentence, count).first->second, count)
-                << '"' << sentence << "\" counts differently in " << kind;
+                << '"' << sentence << "\" counts differently in " << kind << " than in another table";
         }
-        std::erase_if(counted, isZero);
-        GoalCounts expected = together({deed.progress, changesBetween(records, readRecords(player))});
-        std::erase_if(expected, isZero);
-        EXPECT_EQ(counted, expected);
-        for (const auto& [sentence, count] : counted) reached.insert(sentence);
+        const GoalCounts expected = together({deed.progress, changesBetween(records, readRecords(player))});
+        EXPECT_EQ(changesBetween(expected, counted), GoalCounts())
+            << "the game counts this more often than `deeds` says; if the number is negative, less often";
+        for (const auto& [sentence, count] : counted)
+            if (count != 0) reached.insert(sentence);
     }
     GoalPlayer player(server, "somebody");
     for (const auto& [challenge, count] : readChallenges(player)) sentences.emplace(challenge, "");

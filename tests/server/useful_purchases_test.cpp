@@ -1,4 +1,7 @@
 // Players with different progress buy everything that is on sale. They must get what was shown, and be able to use it.
+//
+// If the shop's table contains an offer that this test doesn't buy, the test names its row. Buy the offer in the method
+// for its part of the game, such as buyFromShop(): with payFor() if it costs money, otherwise with expectUseful().
 #include <algorithm>
 #include <map>
 #include <optional>
@@ -12,6 +15,7 @@
 #include "common/messages/social.h"
 #include "common/tables/item_rows.h"
 #include "server/handlers/items.h"
+#include "server/handlers/mail.h"
 #include "server/handlers/shop.h"
 #include "server/tables.h"
 #include "tests/server/shopper.h"
@@ -22,21 +26,33 @@ namespace {
 using server::EItemId;
 using Counts = std::map<int, int>;  // by item id
 
-constexpr int highestHeroLevel = 21, allAvatars = 0;
+constexpr int highestHeroLevel = 21;
+// Arguments of the debug command "complete". 1, 2 and 3 stand for all heroes of this quality.
+constexpr int allAvatars = 0, everySecondHero = 4;
 
 // The debug command "complete 2" raises all heroes of quality 2 to the highest level. "complete 0" gives the player all
 // avatars and frames.
-void completeCollection(server::Context& context, const std::string& name, int quality, bool& isHandled) {
+void completeCollection(server::Context& context, const std::string& name, int which, bool& isHandled) {
     if (name != "complete") return;
     isHandled = true;
     for (const auto& [item, cells] :
-         context.tables.find(quality == allAvatars ? "headportrait_mobile" : "hero_mobile")->rows) {
-        if (quality != allAvatars && context.tables.number("hero_mobile", item, "quality") != quality) continue;
+         context.tables.find(which == allAvatars ? "headportrait_mobile" : "hero_mobile")->rows) {
+        const int quality = context.tables.number("hero_mobile", item, "quality");
+        if (which == everySecondHero ? item % 2 != 0 : which != allAvatars && which != quality) continue;
         if (!context.editBook<server::ItemBook>().find(item)) server::giveItem(context, *context.player, item, 1);
-        if (quality != allAvatars) context.editBook<server::ItemBook>().find(item)->level = highestHeroLevel;
+        if (which != allAvatars) context.editBook<server::ItemBook>().find(item)->level = highestHeroLevel;
     }
 }
 const server::DebugCommand completeCommand{&completeCollection};
+
+// The debug command "letter 50106" mails this item to the player.
+void mailItem(server::Context& context, const std::string& name, int item, bool& isHandled) {
+    if (name != "letter") return;
+    isHandled = true;
+    constexpr int news = 4;
+    server::sendMail(context, context.player->id, {.row = news, .gifts = {{item, 1}}});
+}
+const server::DebugCommand letterCommand{&mailItem};
 
 struct Customer {
     const char* name;
@@ -56,6 +72,7 @@ struct Shown {
 
 struct UsefulPurchases : Shopper, testing::WithParamInterface<Customer> {
     static constexpr int seasonPass = 30001, firstOffer = 30002, fortuneChest = 10112;  // rows of the shop's table
+    static constexpr int seasonFrame = 50106;
     static constexpr int seasonDays = 28, cupsForPass = 90, highRank = 10;
     static constexpr int gold = static_cast<int>(EItemId::Coin), gems = static_cast<int>(EItemId::Gem),
                          runes = static_cast<int>(EItemId::RuneBundle), anyCard = static_cast<int>(EItemId::AnyCard);
@@ -162,6 +179,7 @@ struct UsefulPurchases : Shopper, testing::WithParamInterface<Customer> {
         sold.insert(name);
         arrived[shown.currency] += shown.price;
         removeZeros(arrived);
+        EXPECT_FALSE(arrived.empty()) << "the player must get something";
         const bool hasPackedChest = std::ranges::any_of(
             shown.items, [&](const OneItem& one) { return tables.hasRow("chest_mobile", one.itemId); });
         Shown received;
@@ -183,7 +201,7 @@ struct UsefulPurchases : Shopper, testing::WithParamInterface<Customer> {
         expected[gold] = actual[gold] = 0;
         removeZeros(expected);
         removeZeros(actual);
-        EXPECT_EQ(actual, expected);
+        EXPECT_EQ(actual, expected) << "the player must get what was shown: these are item ids with counts";
     }
 
     // ---- Purchases
@@ -400,6 +418,9 @@ TEST_P(UsefulPurchases, BringWhatWasShown) {
         buyFromGuild();
     }
     claimSeasonGifts();
+    // Even gifts that the player can't use must bring something: a frame that they have, and one common card.
+    for (const int item : {seasonFrame, anyCard}) player.runDebugCommand("letter " + std::to_string(item));
+    claimMails();
     if (rank >= highRank) expectEverythingSold();
 }
 
@@ -407,7 +428,24 @@ INSTANTIATE_TEST_SUITE_P(Of, UsefulPurchases,
                          testing::Values(Customer{"NewPlayer", 90, 0, {}}, Customer{"InTheThirdSeason", 1400, 2, {}},
                                          Customer{"WithAllCommonHeroesAtTheTop", 2000, 0, {1}},
                                          Customer{"WithAllLegendsAtTheTop", 2000, 0, {3}},
+                                         Customer{"WithHalfOfTheHeroesAtTheTop", 2000, 0, {everySecondHero}},
                                          Customer{"OwnsEverything", 5000, 0, {allAvatars, 1, 2, 3}}),
                          [](const auto& one) { return std::string(one.param.name); });
+
+// The server would leave out an item whose count is missing.
+TEST(RewardTables, EachItemHasACount) {
+    server::Tables tables({sourceDir() + "/content/tables", sourceDir() + "/server/data"});
+    constexpr struct {
+        const char *table, *items, *counts;
+    } rewards[] = {{"packages", "item", "item_sum"},      {"packages", "day_item", "day_sum"},
+                   {"week_packages", "item", "item_sum"}, {"piggy_bank", "item", "item_sum"},
+                   {"chest_mobile", "item", "item_sum"},  {"letters", "item", "item_sum"},
+                   {"gift_tiers", "item", "item_sum"},    {"team_battle", "item", "item_sum"}};
+    for (const auto& [table, items, counts] : rewards)
+        for (const auto& [row, cells] : tables.find(table)->rows)
+            EXPECT_EQ(std::ranges::count(tables.text(table, row, items), ':'),
+                      std::ranges::count(tables.text(table, row, counts), ':'))
+                << table << ", row " << row << ", column " << items;
+}
 
 }  // namespace
