@@ -103,14 +103,17 @@ void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
     view.m_nextCardCountTxt->setText(engine::format("+{0:N0}", next ? next->sum - cards : 0));
     LoadChestModel(chest ? chest->ID : 0);
 
+    // Before the last win, show both the extra item that the chest contains already and what the win adds to it.
     const bool isOver = run.challengeState == EChallengeState::EndChallenge;
+    const bool isLastWinNext = !isOver && run.limitWinCount - run.winCount == 1;
     const OneItem extra = firstListedItem(chest), last = firstListedItem(run.GetChestCfgByWinCount(run.limitWinCount));
-    view.m_resultxyCon.show(isOver && extra.itemId > 0);
+    const bool growsWithLastWin = isLastWinNext && extra.itemId == last.itemId;
+    view.m_resultxyCon.show((isOver || growsWithLastWin) && extra.itemId > 0);
     view.m_resultxyIcon->setUrl(UIHepler::GetItemSmallIcon(extra.itemId));
     view.m_xtxyCountTxt->setText(Helper::GetMoneyStr(extra.count));
-    view.m_nextxyCon.show(!isOver && run.limitWinCount - run.winCount == 1 && last.itemId > 0);
+    view.m_nextxyCon.show(isLastWinNext && last.itemId > 0);
     view.m_nextxyIcon->setUrl(UIHepler::GetItemSmallIcon(last.itemId));
-    view.m_nextxyCountTxt->setText(engine::format("+{0:N0}", last.count));
+    view.m_nextxyCountTxt->setText(engine::format("+{0:N0}", last.count - (growsWithLastWin ? extra.count : 0)));
 }
 
 void ChallengeInfoView::LoadChestModel(int chestId) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 
 #include "client/activities/activity_proxy.h"
@@ -7,6 +8,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/helper.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
@@ -40,6 +42,7 @@ class PassWindow : public UIWindowBase<T> {
         PATCHABLE(PassWindow::OnShown);
         orderFrom = ShopSys::inst().orderFrom;
         setData();
+        ActivityProxy::inst().ActivityDataRqst();  // includes the latest wins
     }
     void ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
         PATCHABLE(PassWindow::ActivityDataRspd, reply);
@@ -85,9 +88,12 @@ class PassWindow : public UIWindowBase<T> {
     }
     static void ShowWins(ui::TextField& text, const VipPassData& pass) {
         constexpr Parameter winsWithMoreReward{11011};
-        text.setVar("wins", std::to_string(pass.winsCount))
-            ->setVar("limit", std::to_string(valueOf(winsWithMoreReward)))
-            ->applyVars();
+        int limit = valueOf(winsWithMoreReward);
+        // After the day's last win with a reward, wins bring no extra rewards either.
+        const gameData& player = gameDataPorx::inst()._data;
+        const int winsLeft = std::max(player.fightRewardCountLimit - player.fightRewardCount, 0);
+        if (player.fightRewardCountLimit > 0) limit = std::min(limit, pass.winsCount + winsLeft);
+        text.setVar("wins", std::to_string(pass.winsCount))->setVar("limit", std::to_string(limit))->applyVars();
     }
 
   private:

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <functional>
 #include <set>
 
 #include "client/account/account_prox.h"
@@ -14,6 +15,7 @@
 #include "common/messages/player.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
+#include "tests/play/promises.h"
 #include "tests/server/test_client.h"
 
 namespace {
@@ -132,6 +134,31 @@ TEST_F(Challenges, ARunEndsWithItsChest) {
     EXPECT_EQ(challenges().currentType, EChallengeType::None);
     EXPECT_TRUE(game().shows("ChallengeView") && !game().shows("ChallengeInfoView"));
     EXPECT_EQ(challenges().commonChallenge->runsLeft, 1) << "one more run must be possible today";
+}
+
+TEST_F(Challenges, TheLastWinAddsWhatTheWindowShows) {
+    startGame({"run 1", "wins 8"});
+    const auto numbers = [&](std::initializer_list<const char*> texts) {
+        std::vector<int> all;
+        for (const char* text : texts)
+            for (const int number : numbersOn(game(), std::string("ChallengeInfoView/") + text)) all.push_back(number);
+        return all;
+    };
+    const auto readChest = [&] {
+        ActivitySys::inst().ShowChallengeInfoView(EChallengeType::Common, false, false);
+        game().run(1);
+        return numbers({"cardCountTxt", "goldCountTxt", "xtxyCountTxt"});
+    };
+    std::vector<int> promised = readChest();
+    const std::vector<int> added = numbers({"nextCardCountTxt", "nextGoldCountTxt", "nextxyCountTxt"});
+    ASSERT_EQ(added.size(), 3u);
+    ASSERT_EQ(promised.size(), 3u);
+    std::ranges::transform(promised, added, promised.begin(), std::plus());
+
+    game().runDebugCommands({"wins 9"});
+    ActivityProxy::inst().GetActivityChallengeData();
+    game().run(1);
+    EXPECT_EQ(readChest(), promised);
 }
 
 TEST_F(Challenges, AreOfferedUntilThePlayerOptsOut) {

@@ -1,11 +1,15 @@
 // The month card and the subscription must bring the benefits that their windows list, in all languages.
 #include <algorithm>
 
+#include "client/fight/pvp_data_proxy.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "common/messages/activities.h"
 #include "common/messages/expedition.h"
+#include "common/messages/fight.h"
 #include "common/messages/tasks.h"
 #include "server/job.h"
+#include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
 #include "tests/play/promises.h"
 #include "tests/server/fighter.h"
@@ -97,5 +101,33 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
 
 INSTANTIATE_TEST_SUITE_P(Languages, PassBenefits, testing::Values("English", "ChineseSimplified", "ChineseTraditional"),
                          [](const auto& info) { return std::string(info.param); });
+
+// Only a limited number of wins a day bring rewards at all, and the month card adds to no others.
+TEST_F(PlayTest, TheMonthCardCountsOnlyExtraRewardsThatCanStillCome) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"cup 400", "favours 30010"});  // a new rank would refresh the window's data
+    ASSERT_TRUE(FightBot(game).findRival());
+    CG_Fight_GmCmd_Rqst win;
+    win.cmd = "win";
+    ASSERT_TRUE(game.waitFor([&] { return win.Send(0), PvpDataProxy::inst().isOver; }));
+    returnToLobby(game);
+    game.closeWindows();
+
+    gameData& player = gameDataPorx::inst()._data;
+    const struct {
+        int winsLeft, extraRewards;
+    } cases[] = {{player.fightRewardCountLimit - 1, 10}, {9, 10}, {7, 8}, {0, 1}};
+    for (const auto& [winsLeft, extraRewards] : cases) {
+        player.fightRewardCount = player.fightRewardCountLimit - winsLeft;
+        ShopSys::inst().ShowMonthCardView(E_OrderFrom::NONE);
+        game.run(0.5);
+        const std::vector<int> numbers = numbersOn(game, "MonthCardInfoView/activeWinsTips");
+        ASSERT_EQ(numbers.size(), 3u);
+        EXPECT_EQ(numbers[1], 1) << "the win must count at once";
+        EXPECT_EQ(numbers[2], extraRewards) << "with " << winsLeft << " wins left";
+        game.closeWindows();
+    }
+}
 
 }  // namespace
