@@ -96,7 +96,7 @@ struct Server::Impl {
 
     std::mutex timeMutex;  // locked for the members below, and while a test sets the time
     std::condition_variable timeIsSet;
-    std::map<int, int64_t> lateReplies;  // client port -> time for which the reply waits
+    std::map<int, int64_t> lateReplies;  // by the client's port: when the reply is due
     bool isClosing = false;
 
     bool areFaultsActive = false;  // whether the current request may get faults
@@ -184,7 +184,7 @@ void Server::Impl::injectFaults(std::string& body, httplib::Response& response) 
     if (shouldInjectFault(faults.cutShare)) body.resize(body.size() / 2);
     body = MsgHelper::EncodeBase64String(body);
     if (shouldInjectFault(faults.garbleShare)) {
-        // The body's length varies, so a generator of its own keeps the next faults the same.
+        // Use another generator, so that the next faults don't depend on the length of the body.
         std::mt19937 noise(randomNumbers());
         for (size_t i = 0; i < body.size(); i += 7) body[i] = static_cast<char>('!' + noise() % 90);
     }

@@ -273,7 +273,7 @@ void AccountSys::LogOut() {
     constexpr int paymentRetryTimer = 20001;
     GameTimerManager::inst().RemoveTimer(paymentRetryTimer);
     BattleMainSys::inst().CloseGameOver(false, false);
-    MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);  // or a fight's music would play on at the login
+    MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);  // otherwise, the music of a fight would go on
     uiWindowManager::inst().HideAllWindow(true);
     UIPackageManager::inst().UnloadAllUIPackage();
     uiWindowManager::inst().RemoveAllUI();

@@ -125,7 +125,7 @@ void GuildInfoView::OpenMember(int index) {
     // Players who tap "Remove" repeatedly hit this list as soon as the member's details close. Don't open another
     // member, whom the next tap would remove.
     constexpr double pause = 1;
-    if (engine::Clock::sinceStart() - GuildSys::inst().memberClosedAt < pause) return;
+    if (engine::Clock::sinceStart() - GuildSys::inst().memberInfoClosedAt < pause) return;
     const std::string id = m_MemberList.at(static_cast<size_t>(index)).userId;
     GuildSys::inst().OpenMemeberInfo(id, false);
     GuildProxy::inst().GuildMemberInfo(id);

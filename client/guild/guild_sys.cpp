@@ -152,8 +152,8 @@ void GuildSys::ShowGuildInfoViewByGuildId(int guildId, bool externalOpen) {
 
 void GuildSys::OpenMemeberInfo(const std::string& userId, bool externalOpen) {
     PATCHABLE(GuildSys::OpenMemeberInfo, userId, externalOpen);
-    // The window would show the member's old job. When the reply came, "Promote" would become "Make leader", and
-    // "Demote" would become "Remove", just as the player taps it again.
+    // Don't open the window before the reply to a change of job. It would show the old job, and when the reply came,
+    // "Promote" would become "Make leader", and "Demote" would become "Remove", just as the player taps it again.
     if (NetManager::inst().MustWaitFor(CG_Guild_ChangeJob_Rqst::wCmd)) return;
     isExternalOpenMemeberInfoView = externalOpen;
     if (auto* view = uiWindowManager::inst().ShowWindow<GuildMemberInfoView>()) view->SetCurMemberID(userId);
@@ -323,7 +323,7 @@ void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
     uiWindowManager& windows = uiWindowManager::inst();
     const bool wasOpen = windows.IsAlreadyShowed<GuildMemberInfoView>();
     windows.HideWindow<GuildMemberInfoView>();
-    if (wasOpen && !windows.IsAlreadyShowed<GuildMemberInfoView>()) memberClosedAt = engine::Clock::sinceStart();
+    if (wasOpen && !windows.IsAlreadyShowed<GuildMemberInfoView>()) memberInfoClosedAt = engine::Clock::sinceStart();
     GuildProxy::inst().GetGuildRqst();
 }
 

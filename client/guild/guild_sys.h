@@ -21,7 +21,7 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     // ---- Membership and chat
     std::string SelectBadge = "1001";  // the badge in the form to create or change a guild
     bool isExternalOpenGuildInfoView = false, isExternalOpenMemeberInfoView = false;
-    double memberClosedAt = -1;  // when a reply has closed the details of a member, in seconds since the start
+    double memberInfoClosedAt = -1;  // when a reply closed the details of a member, in seconds since the start
     void ShowGuildMainView();
     void OpenGuildInfo();
     void ShowGuildInfoViewByGuildId(int guildId, bool externalOpen);

@@ -113,7 +113,7 @@ bool NetManager::Withdraw(int command, const std::function<bool(const Entry&)>& 
         if (queued->command != command || !isUnwanted(*queued)) return false;
         if (queued->state == WAITSEND) return true;
         wasPosted = true;
-        // The pushes of a login are about the player who would have logged in. Another one does so instead.
+        // Ignore the pushes of a login: they are about its player, but another one logs in instead.
         if (command != CG_User_Login_Rqst::wCmd) m_withdrawn.push_back(queued);
         return true;
     });

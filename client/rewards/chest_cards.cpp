@@ -9,8 +9,9 @@
 #include "client/rewards/item_proxy.h"
 #include "engine/base/format.h"
 
-// Returns whether the player can already get a hero of this quality, who isn't at the highest level if `needsCards`.
-static bool hasHero(int quality, bool needsCards) {
+// Returns whether the player's best rank allows a hero of this quality. With `needsCards`, heroes at the highest level
+// don't count.
+static bool canGetHero(int quality, bool needsCards) {
     return std::ranges::any_of(HeroconfigManager::Instance().GetAllConfig(), [&](const Heroconfig* hero) {
         const OneItem* owned = ItemProxy::inst().GetItemData(hero->ID);
         return hero->quality == quality && hero->limit_rank <= gameDataPorx::inst()._data.rankMax &&
@@ -21,8 +22,8 @@ static bool hasHero(int quality, bool needsCards) {
 // Returns the quality of the cards that the player gets instead of cards of this quality. The server has the same rule.
 static E_HeroQulity usefulQuality(E_HeroQulity quality) {
     for (int lower = static_cast<int>(quality); lower >= static_cast<int>(E_HeroQulity::General); --lower)
-        if (hasHero(lower, true)) return static_cast<E_HeroQulity>(lower);
-    return hasHero(static_cast<int>(E_HeroQulity::Rare), false) ? E_HeroQulity::Rare : E_HeroQulity::General;
+        if (canGetHero(lower, true)) return static_cast<E_HeroQulity>(lower);
+    return canGetHero(static_cast<int>(E_HeroQulity::Rare), false) ? E_HeroQulity::Rare : E_HeroQulity::General;
 }
 
 GuaranteedCards GuaranteedCards::In(const chestConfig& chest) {

@@ -64,7 +64,7 @@ void NewItemTipView::OnInit() {
     UIVfxDatas::PlaceOnce(mContentPane()->m_cardPoint, "ui_flash_gold", aroundTheCard);
 }
 
-// Several new items follow each other at once, so that none interrupts what the player does next.
+// Presents the next new item immediately, so that it doesn't interrupt the player later.
 void NewItemTipView::OnHide() {
     PATCHABLE(NewItemTipView::OnHide);
     BattleMainSys::inst().CelebrateNext();

@@ -60,8 +60,8 @@ class SoundDevice {
     }
 
   private:
-    // Returns whether a device is open now. Valid while another thread searches or closes. Never destroyed, because its
-    // destructor would wait for that thread.
+    // The result of the other thread: whether a device is open. Valid while that thread searches or closes. Never
+    // destroyed, because its destructor would wait for the thread.
     static inline std::future<bool>& search = *new std::future<bool>;
     static inline double nextSearch = 0;
     static inline std::atomic<bool> isLost = false;

@@ -20,7 +20,7 @@ static void pushActivitiesToPlayer(Context& context, Player& player) {
 }
 // Some activities open when the player reaches a certain rank.
 static const AtNewRank pushActivitiesAtNewRankHook{&pushActivitiesToPlayer, 100};
-// Packages then contain cards of other heroes.
+// A hero at the highest level needs no more cards, so packages contain others.
 static const AtHighestHeroLevel pushActivitiesAtHighestHeroLevelHook{&pushActivitiesToPlayer, 100};
 
 static void sendActivities(Context& context, const CG_Activity_Data_Rqst& request) {

@@ -48,7 +48,8 @@ static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
     AdvertBook& book = advertBookForToday(context, context.player->id);
     const bool isValidType = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
     if (!isValidType || advertsLeft(context, context.player->id, request.adType) == 0) {
-        context.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more of these videos today").adType = request.adType;
+        context.refuse<GC_Ad_Start_Rspd>(EServerError::Refused, "No more of these videos today").adType =
+            request.adType;
         return;
     }
     book.open = book.last += 1;

@@ -106,7 +106,8 @@ static Amount runeKindOfColour(int colour) {
 bool canLevelUp(Context& context, const std::string& playerId, int heroId) {
     const OneItem* hero = context.readBook<ItemBook>(playerId).find(heroId);
     const std::string level = std::to_string(hero ? hero->level : 1);
-    return std::atoi(context.tables.text("levelupcost_mobile", heroId, "level" + level).c_str()) > 0;  // the cards
+    // The cell begins with the number of cards, such as "2:20:0". At the highest level, it is "0".
+    return std::atoi(context.tables.text("levelupcost_mobile", heroId, "level" + level).c_str()) > 0;
 }
 
 // Levels up a hero and takes the price. Returns an empty text, or the reason why it isn't possible.

@@ -50,9 +50,9 @@ static void preferHeroesWhoCanLevelUp(Context& context, const Player& player, st
         std::erase_if(heroes, [&](int hero) { return !canLevelUp(context, player.id, hero); });
 }
 
-// Returns the quality, or else the next one with a hero who needs cards: a lower one, or a higher one up to
-// `maxQuality`. If there is no such hero, players can still donate common and rare cards to their guild, but no
-// legendary ones.
+// Returns the quality if one of its heroes needs cards. Otherwise, returns the next lower quality with such a hero, or
+// the next higher one up to `maxQuality`. If no hero needs cards, returns a quality that the player can donate to the
+// guild, which takes no legendary cards.
 static int usefulQuality(Context& context, const Player& player, int quality, int maxQuality,
                          const std::vector<int>& others = {}) {
     const auto heroes = [&](int one) { return allowedHeroes(context, player, one, others); };
@@ -144,7 +144,7 @@ std::vector<OneItem> drawCards(Context& context, const Player& player, int quali
     return cards;
 }
 
-// Adds what the player gets for an item: useful cards of certain heroes for cards of any hero, for example.
+// Adds an item, or what the player gets instead: for example, cards of certain heroes for cards of any hero.
 static void addUnpackedItem(Context& context, const Player& player, int itemId, int count, ItemCounts& items) {
     if (count <= 0) return;
     const OneItem good = withUsefulItems(context, player, {itemId, count});

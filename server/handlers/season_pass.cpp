@@ -108,8 +108,8 @@ static OneItem passGift(Context& context, const PassBook& book, int step) {
     return isRepeated ? OneItem{static_cast<int>(EItemId::Gem), gemsForOwnedAvatar} : gift;
 }
 
-// Checks whether the player really has the frame. Older records lack `hasFrame`, and the mail with the frame may have
-// expired. After the player has claimed this season's gift, the value stays.
+// Corrects `hasFrame` until the player claims this season's frame. Older records lack the field, and the mail with the
+// frame may have expired.
 static void updateHasFrame(Context& context, const std::string& playerId, PassBook& book) {
     for (const int step : passSteps(context)) {
         const int gift = numberFromSteps(context, step, "pass_item");
@@ -198,7 +198,7 @@ static void pushSeason(Context& context, const Player& player) {
     for (const int step : passSteps(context)) {
         const bool isReached = isStepReached(context, book, step);
         const auto forPlayer = [&](const OneItem& gift) {
-            // A frame that the player has just claimed stays in the list.
+            // Don't replace a frame: the player may own it because they have just claimed it here.
             const bool isFrame = itemTypeOf(context, gift.itemId) == E_ItemType::HEAD_PORTRAIT;
             const OneItem good{resolveLeagueChest(context, player, gift.itemId), gift.count};
             return isFrame ? good : withUsefulItems(context, player, good);
@@ -224,7 +224,7 @@ static void pushSeasonAtLogin(Context& context) {
 }
 static const AtLogin pushSeasonAtLoginHook{&pushSeasonAtLogin, 10};
 
-// The gifts may then be cards of other heroes, and better chests.
+// The gifts depend on the rank, and on the heroes who still need cards.
 static void pushSeasonWithNewGifts(Context& context, Player& player) {
     if (!isResident(player.id)) pushSeason(context, player);
 }

@@ -151,7 +151,7 @@ static Reward deliverBenefits(Context& context, Player& player, int shopId) {
     const int begin = std::max(context.seconds(), book.until());
     // The first free chest is ready at once.
     if (isFirst) book.basketsFrom = begin - std::min(readyChests + 1, maxFreeChests) * secondsPerFreeChest(context);
-    // Until now, the sums contained what the benefits would have added.
+    // Today's sums contain wins before the purchase, so begin again.
     if (isFirst) book.wins = book.gold = book.runes = 0;
     if (period.until <= context.seconds()) period.from = begin;
     period.until = begin + context.tables.parameter(benefitDays) * day;

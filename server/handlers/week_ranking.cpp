@@ -166,9 +166,9 @@ static WeekSeat* findWeekSeat(Context& context, const std::string& playerId) {
 }
 
 static void addWeekPoints(Context& context, WeekSeat& seat, int points) {
-    const int now = std::max(seat.points + points, 0);
-    if (now == seat.points) return;
-    seat.points = now;
+    const int newPoints = std::max(seat.points + points, 0);
+    if (newPoints == seat.points) return;
+    seat.points = newPoints;
     seat.since = context.seconds();
 }
 

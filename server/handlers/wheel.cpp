@@ -61,7 +61,7 @@ static int wheelPrizeRow(const WheelKind& kind, int slot) {
 }
 
 // Replaces cards for any hero by cards of one hero, so that players see the hero before they spin. If no hero of this
-// quality needs cards, they are of another quality, and worth the same.
+// quality needs cards, the prize becomes cards of another quality, worth the same.
 static void chooseHeroForCards(Context& context, const Player& player, const std::vector<LotterySlot>& others,
                                LotterySlot& prize) {
     const int quality = anyCardQuality(prize.itemId);

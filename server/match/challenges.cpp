@@ -89,7 +89,7 @@ static void prepareMirrorFight(Context& context, Room& room) {
     prepareTimedModeFight(context, room);
 }
 
-// No hero fights on both sides.
+// Gives both players random heroes. No hero fights on both sides.
 static void prepareMysteryHeroFight(Context& context, Room& room) {
     for (Seat& seat : room.seats) seat.participant.heroes.clear();
     for (int colour = 1; colour <= 4; ++colour) {

@@ -6,7 +6,9 @@
 #include <set>
 #include <sstream>
 #include <string>
+#include <vector>
 
+#include "tests/numbers_in.h"
 #include "tools/source_dir.h"
 #include "tools/uigen/layouts.h"
 
@@ -22,16 +24,9 @@ std::set<std::string> placeholderNames(const std::string& text) {
     return names;
 }
 
-// Returns the numbers in a text, such as 1000 for "1,000".
-std::set<std::string> numbersIn(const std::string& text) {
-    std::set<std::string> all;
-    std::string number;
-    for (const char letter : text + " ") {
-        const bool isDigit = letter >= '0' && letter <= '9';
-        if (isDigit) number += letter;
-        if (!isDigit && letter != ',' && !number.empty()) all.insert(std::exchange(number, ""));
-    }
-    return all;
+bool hasAllNumbersOf(const std::string& text, const std::string& translation) {
+    const std::vector<int> translated = numbersIn(translation);
+    return std::ranges::all_of(numbersIn(text), [&](int one) { return std::ranges::count(translated, one) > 0; });
 }
 
 bool hasLetters(const std::string& text) {
@@ -75,7 +70,7 @@ TEST(UiStrings, EveryTextIsTranslated) {
                     else {
                         EXPECT_EQ(placeholderNames(found->second), placeholderNames(english))
                             << file << ": " << address;
-                        EXPECT_TRUE(std::ranges::includes(numbersIn(found->second), numbersIn(english)))
+                        EXPECT_TRUE(hasAllNumbersOf(english, found->second))
                             << file << ": " << address << " has other numbers than \"" << english << "\"";
                     }
                 }

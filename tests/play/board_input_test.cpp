@@ -56,12 +56,12 @@ TEST_F(PlayTest, ALineStillHeldAtTheEndOfTheTurnCounts) {
     EXPECT_TRUE(game.waitFor(hasOwnHeroOnBoard, 20));
 }
 
-// Whether a sound or music is playing.
-bool sounds(const char* name) {
+// Returns whether this sound or music is playing.
+bool isPlaying(const char* name) {
     return MusicManager::inst().node()->child(name) != nullptr;
 }
 bool ticks() {
-    return sounds("TurnClock2");
+    return isPlaying("TurnClock2");
 }
 
 TEST_F(PlayTest, TheClockTicksUntilTheTimeIsUp) {
@@ -71,7 +71,7 @@ TEST_F(PlayTest, TheClockTicksUntilTheTimeIsUp) {
     ASSERT_TRUE(game.waitFor(ticks, 60));
     game.run(5);
     EXPECT_TRUE(ticks());
-    ASSERT_TRUE(game.waitFor([] { return sounds("time_is_up"); }, 20));
+    ASSERT_TRUE(game.waitFor([] { return isPlaying("time_is_up"); }, 20));
     EXPECT_FALSE(ticks());
 }
 
@@ -82,8 +82,8 @@ TEST_F(PlayTest, ALogOutEndsTheSoundsOfAFight) {
     AccountSys::inst().LogOut();
     game.run(0.1);
     EXPECT_FALSE(ticks());
-    EXPECT_FALSE(sounds("music_gameplay_v2"));
-    EXPECT_TRUE(sounds("EpicMenuFinal"));
+    EXPECT_FALSE(isPlaying("music_gameplay_v2"));
+    EXPECT_TRUE(isPlaying("EpicMenuFinal"));
 }
 
 // Also if the board is reloaded in the middle of a turn, shortly before the next refresh request is due.

@@ -5,7 +5,7 @@
 #include "client/fight/pvp_data_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
-#include "client/social/friend_sys.h"
+#include "client/social/friend_proxy.h"
 #include "client/ui/float_tips_controller.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/other_clients.h"

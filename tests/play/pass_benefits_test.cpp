@@ -24,19 +24,6 @@ std::vector<std::vector<int>> readBenefits(TestGame& game, const std::string& wi
     return lines;
 }
 
-int winGold(TestServer& server, Fighter& player) {
-    player.end.reset();
-    player.startFightWithBot();
-    CG_Fight_GmCmd_Rqst win;
-    win.cmd = "win";
-    for (int second = 0; !player.end && second < 100; ++second) {
-        server.advanceTime(1);
-        player.post(win.GetCMD(), Codec::EncodeRequest(win));
-        player.pollEvents();
-    }
-    return player.result().coin;
-}
-
 class PassBenefits : public PlayTest, public testing::WithParamInterface<const char*> {};
 
 TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
@@ -77,7 +64,7 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
                        refreshes};
     };
     const Measure before = measure();
-    const int usualGold = winGold(server, player);
+    const int usualGold = player.winAgainstBot().coin;
     player.runDebugCommand("favours 30010");
     const double bought = server.secondsPassed();
     const Measure after = measure();
@@ -87,7 +74,7 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
     EXPECT_EQ(after.refreshes, expeditions) << "the usual refreshes have been used before";
     for (int win = 1; win <= firstWins + 1; ++win) {
         const int basic = usualGold * (win <= firstWins ? multiple : 1);
-        EXPECT_EQ(winGold(server, player), basic + basic * moreGold / 100) << "win " << win;
+        EXPECT_EQ(player.winAgainstBot().coin, basic + basic * moreGold / 100) << "win " << win;
     }
     const auto status = [&] { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus; };
     EXPECT_NEAR(status().remainTime + server.secondsPassed() - bought, days * server::day, 1);

@@ -9,6 +9,7 @@
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "engine/toolkit/component.h"
+#include "tests/numbers_in.h"
 #include "tests/play/shown_prices.h"
 #include "tests/server/owned_items.h"
 
@@ -97,27 +98,20 @@ Amounts difference(const Amounts& now, const Amounts& before) {
 
 // ---- Reading the screen
 
-static std::vector<int> numbersIn(const std::string& text) {
-    static const std::regex markup("<[^>]*>|\\[[^\\]]*\\]"), numbers("[0-9][0-9,]*");
-    const std::string plain = std::regex_replace(text, markup, " ");
-    std::vector<int> all;
-    for (std::sregex_iterator one(plain.begin(), plain.end(), numbers), end; one != end; ++one) {
-        std::string digits = one->str();
-        std::erase(digits, ',');
-        all.push_back(std::atoi(digits.c_str()));
-    }
-    return all;
+static std::vector<int> numbersWithoutMarkup(const std::string& text) {
+    static const std::regex markup("<[^>]*>|\\[[^\\]]*\\]");
+    return numbersIn(std::regex_replace(text, markup, " "));
 }
 
 std::vector<int> numbersOn(const TestGame& game, const std::string& path) {
-    return game.shows(path) ? numbersIn(textOf(*game.find(path))) : std::vector<int>();
+    return game.shows(path) ? numbersWithoutMarkup(textOf(*game.find(path))) : std::vector<int>();
 }
 
 // Returns the number in a text, or both numbers of a range such as "40 - 60". In a price such as "25/20", the second
 // number counts; the first one is what the player has. An empty text stands for one item.
 Promise::Range Promise::readNumber(const std::string& text) {
     if (text.empty()) return {1, 1};
-    const std::vector<int> numbers = numbersIn(text);
+    const std::vector<int> numbers = numbersWithoutMarkup(text);
     if (numbers.empty()) return {};
     static const std::regex ownedAndPrice("[0-9]/[0-9]");
     if (std::regex_search(text, ownedAndPrice)) return {numbers.back(), numbers.back()};

@@ -53,5 +53,5 @@ class Promise {
     };
     static Range readNumber(const std::string& text);
     std::map<int, Range> m_items;
-    Amounts m_betterCards;  // how many of the cards are at least rare and legendary ones, by the item for such cards
+    Amounts m_betterCards;  // the least numbers of rare and of legendary cards, by item id
 };

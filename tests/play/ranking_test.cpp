@@ -175,8 +175,7 @@ TEST_F(CupsAndRankings, TheGiftOfALostRankStaysTicked) {
         game().run(0.1);
         const auto* row = road().row<BattleMainUI::UI_RankinfoItem>(item);
         ASSERT_TRUE(row);
-        if (!row->m_typeCtrl.isOn())
-            ticks[row->m_BarCupNumTxt->m_BarCupNumTxt->text()] = row->child("n73")->onScreen();
+        if (!row->m_typeCtrl.isOn()) ticks[row->m_BarCupNumTxt->m_BarCupNumTxt->text()] = row->child("n73")->onScreen();
     }
     EXPECT_TRUE(ticks["30"] && ticks["90"]) << "the player has these gifts and won't get them again";
     EXPECT_FALSE(ticks["180"]);

@@ -15,8 +15,8 @@ namespace {
 // Everything that the open windows show: the values of all properties, by the widget's path.
 using Look = std::map<std::string, std::string>;
 
-// Follows the path of an input field, for the text in it.
-const std::string written = " written";
+// A Look also contains the text in each input field, by the path of the field and this suffix.
+const std::string inputSuffix = " written";
 
 using Moving = std::set<std::pair<ui::Widget*, ui::Property>>;
 
@@ -44,7 +44,7 @@ void addLook(const ui::Component& parent, const std::string& path, Look& look, M
         const std::string childPath = path + "/" + std::to_string(index++) + child->name;
         look[childPath] = child->shown() ? "shown" : "hidden";
         if (!child->shown()) continue;
-        if (dynamic_cast<const ui::InputField*>(child)) look[childPath + written] = child->text();
+        if (dynamic_cast<const ui::InputField*>(child)) look[childPath + inputSuffix] = child->text();
         addProperties(*child, moving, childPath, look);
         if (const auto* part = dynamic_cast<const ui::Component*>(child)) addLook(*part, childPath, look, moving);
     }
@@ -115,7 +115,7 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
             // Skip properties that differed before the player used the window, because they depend on the time. But
             // compare what is written in input fields: if open() writes a text, and the window remembers it, the second
             // look already differs.
-            if (unused->second != value && !path.ends_with(written)) continue;
+            if (unused->second != value && !path.ends_with(inputSuffix)) continue;
             // The simulated players go on talking, ask to join the guild, and send invitations, which take the place of
             // the lobby's rankings. Chests and prizes are random.
             static const std::regex changing(

@@ -1,5 +1,5 @@
-// What is sold is what arrives: for everything that costs money, gems or gold, the player gets what the screen lists.
-// New and old players buy all offers, as the table `offers` describes. To test a new offer, add a row there.
+// For everything that costs money, gems or gold, the player must get what the screen shows. New and old players
+// buy all offers, as the table `offers` describes. To test a new offer, add a row there.
 #include <functional>
 #include <set>
 
@@ -21,12 +21,11 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/list.h"
-#include "server/handlers/items.h"
-#include "server/hook.h"
 #include "server/job.h"
 #include "tests/play/amounts.h"
 #include "tests/play/play_test.h"
 #include "tests/play/promises.h"
+#include "tests/server/collection_command.h"
 
 namespace {
 
@@ -78,7 +77,7 @@ std::string openTab(TestGame& game, Tab tab) {
     const auto* tabs = dynamic_cast<engine::ui::List*>(game.find("ShopView/content/ShopList"));
     return "ShopView/content/ShopList/" + std::to_string(tabs->childIndex(page->items.at(tab)->gcom()));
 }
-// For a tab of the shop whose offers are called `part` and a number, which begins with `first`.
+// For a tab of the shop. The names of its offers are `part` and a number from `first` on, such as "item1".
 Opener inTab(Tab tab, const std::string& part, int first) {
     return [=](TestGame& game, int number) {
         const std::string path = openTab(game, tab) + "/" + part + std::to_string(first + number);
@@ -298,26 +297,6 @@ struct Customer {
     friend void PrintTo(const Customer& one, std::ostream* out) { *out << one.name; }
 };
 
-// The debug command "museum 1" gives the player all heroes at the highest level, and all avatars and frames.
-void runMuseumCommand(server::Context& context, const std::string& name, int, bool& isHandled) {
-    if (name != "museum") return;
-    isHandled = true;
-    server::ItemBook& book = context.editBook<server::ItemBook>();
-    const auto give = [&](int id, int level) {
-        if (!book.find(id)) book.items.push_back({id, 1});
-        book.find(id)->level = level;
-    };
-    for (const auto& [id, cells] : context.tables.find("headportrait_mobile")->rows) give(id, 0);
-    for (const auto& [id, cells] : context.tables.find("hero_mobile")->rows) {
-        int level = 1;
-        while (std::atoi(context.tables.text("levelupcost_mobile", id, "level" + std::to_string(level)).c_str()) > 0)
-            ++level;
-        give(id, level);
-    }
-    server::pushInventory(context);
-}
-const server::DebugCommand runMuseumCommandHook{&runMuseumCommand};
-
 // Waits until a purchase is delivered. The reply to one request may lead to the next one.
 void waitForDelivery(TestGame& game) {
     for (int i = 0; i < 3; ++i) {
@@ -374,7 +353,7 @@ const Customer customers[] = {
      {"first basket", "promotion", "travel packages"}},
     {"Collector",
      [](TestGame& game) {
-         game.runDebugCommands({"museum 1", "cup 5000"});
+         game.runDebugCommands({"complete 0", "complete 1", "complete 2", "complete 3", "cup 5000"});
      },
      {"avatars", "hero levels"}},
 };

@@ -555,11 +555,9 @@ TEST(Fight, AFightIsPaidThoughAnotherPaymentFails) {
         one->startFightWithBot();
         one->pollEvents();
     }
-    CG_Fight_GmCmd_Rqst win;
-    win.cmd = "win";
     server.advanceTime(20);  // Ben's turn has begun
     for (Fighter* one : {&ann, &ben}) one->pollEvents();
-    ben.post(win.GetCMD(), Codec::EncodeRequest(win));
+    ben.forceOutcome("win");
     failingPlayer = ben.id;
     server.advanceTime(5 * 3600);  // enough for the bot to beat Ann, and for both fights to be paid
     ann.data();
@@ -771,9 +769,7 @@ TEST(Fight, GemsRestoreLostCupsTwiceADay) {
         ann.startFightWithBot();
         ann.pollEvents();
         ann.pollEvents();
-        CG_Fight_GmCmd_Rqst lose;
-        lose.cmd = "lose";
-        ann.post(lose.GetCMD(), Codec::EncodeRequest(lose));
+        ann.forceOutcome("lose");
         isOffered = ann.result().cupRankProtect.cupRankProtectType != ECupRankProtectType::None;
         CG_Ad_Start_Rqst start;
         CG_Ad_End_Rqst end;

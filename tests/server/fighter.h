@@ -84,6 +84,23 @@ class Fighter : public TestClient {
             if (batchCount > before) confirmPlayback();
         }
     }
+    // Ends the fight with a debug command, which works only during a turn. `outcome` is "win" or "lose".
+    void forceOutcome(const std::string& outcome) {
+        CG_Fight_GmCmd_Rqst command;
+        command.cmd = outcome;
+        post(command.GetCMD(), Codec::EncodeRequest(command));
+    }
+    // Wins a new fight against a bot, and returns the result.
+    GC_Fight_Result_Rspd winAgainstBot() {
+        end.reset();
+        startFightWithBot();
+        for (int second = 0; !end && second < 100; ++second) {
+            m_server->advanceTime(1);
+            forceOutcome("win");
+            pollEvents();
+        }
+        return result();
+    }
     GC_Fight_Result_Rspd result() { return ask<GC_Fight_Result_Rspd>(roomRequest<CG_Fight_Result_Rqst>()); }
     GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     template <class Request>

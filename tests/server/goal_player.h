@@ -171,9 +171,7 @@ class GoalPlayer : public Fighter {
         baseDamage += hpBefore - rivalHp();
         for (int second = 0; second < 100 && plan.rivalReplies && !canDraw() && !end; ++second) waitASecond();
         for (int second = 0; second < 100 && !end; ++second) {
-            CG_Fight_GmCmd_Rqst command;
-            command.cmd = plan.wins ? "win" : "lose";
-            post(command.GetCMD(), Codec::EncodeRequest(command));
+            forceOutcome(plan.wins ? "win" : "lose");
             waitASecond();
         }
         EXPECT_EQ(result().isWin, plan.wins);

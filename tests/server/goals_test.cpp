@@ -29,6 +29,7 @@
 #include "engine/base/csv.h"
 #include "engine/files/files.h"
 #include "server/tables.h"
+#include "tests/numbers_in.h"
 #include "tests/server/fight/random_line.h"
 #include "tests/server/goal_player.h"
 #include "tests/server/owned_items.h"
@@ -70,14 +71,14 @@ struct Deed {
 constexpr int greenColour = 1, redColour = 2, blueColour = 3, yellowColour = 4;
 constexpr int greenHero = 20002, callsAHelper = 30002, sevenLevels = 30006, allExpeditions = -1;
 
-// The results of fights in which no win follows another win.
+// Returns the progress that these fights make if no win follows another win.
 GoalCounts fights(int wins, int losses) {
     return {{"Play # fights", wins + losses},
             {"Win # fights", wins},
             {"Win your first fight", wins},
             {"Win # fights in a row", wins > 0}};
 }
-// Lines as in a FightPlan without details.
+// Returns the progress that the default lines of a FightPlan make.
 GoalCounts greenLines(int count) {
     return {{"Summon # green heroes in fights", count}, {"Draw a line of # pieces", 3}};
 }
@@ -243,15 +244,12 @@ const Deed deeds[] = {
 // ---- The sentences
 
 // Returns the numbers in a text. "{0}" stands for `sum`, the number that the player needs.
-std::multiset<int> numbersIn(const std::string& text, int sum) {
-    static const std::regex number(R"(\{0\}|\d[\d,]*)");
-    std::multiset<int> all;
-    for (std::sregex_iterator found(text.begin(), text.end(), number), end; found != end; ++found) {
-        std::string digits = found->str();
-        std::erase(digits, ',');
-        all.insert(digits == "{0}" ? sum : std::stoi(digits));
-    }
-    return all;
+std::multiset<int> numbersWithSum(std::string text, int sum) {
+    const std::string placeholder = "{0}";
+    if (const size_t at = text.find(placeholder); at != std::string::npos)
+        text.replace(at, placeholder.size(), std::to_string(sum));
+    const std::vector<int> all = numbersIn(text);
+    return {all.begin(), all.end()};
 }
 
 // Replaces the number that the player needs by "#": "Win # fights". Sentences such as "Level up a hero" have none.
@@ -309,8 +307,8 @@ class GoalSentences : public testing::Test {
                     ADD_FAILURE() << "not translated to " << language << ": " << text;
                     continue;
                 }
-                const std::multiset<int> numbers = numbersIn(text, sum),
-                                         translated = numbersIn(translation->second, sum);
+                const std::multiset<int> numbers = numbersWithSum(text, sum),
+                                         translated = numbersWithSum(translation->second, sum);
                 // "Level up a hero" may become "Level up 1 hero".
                 const bool isOneAdded = sum == 1 && numbers.empty() && translated == std::multiset{1};
                 EXPECT_TRUE(translated == numbers || isOneAdded)
@@ -351,7 +349,7 @@ class GoalSentences : public testing::Test {
         return all;
     }
 
-    // Returns what players have. Sentences about it count the same.
+    // Returns what the player has reached, such as a rank. The sentences about it have the same number.
     static GoalCounts readRecords(GoalPlayer& player) {
         const GC_User_Data_Rspd user = player.data();
         int heroes = 0, highest = 0;

@@ -113,29 +113,17 @@ TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
     constexpr int winsWithMoreReward = 10;
     Fighter fighter(*server, "one");
     fighter.runDebugCommand("cup 400");
-    const auto winGold = [&] {
-        fighter.end.reset();
-        fighter.startFightWithBot();
-        CG_Fight_GmCmd_Rqst win;
-        win.cmd = "win";
-        for (int second = 0; !fighter.end && second < 100; ++second) {
-            server->advanceTime(1);
-            fighter.post(win.GetCMD(), Codec::EncodeRequest(win));
-            fighter.pollEvents();
-        }
-        return fighter.result().coin;
-    };
     const auto addedGold = [&](const MonthCardStatus& card) { return card.rewardList.at(0).count; };
     const auto cardStatus = [&] { return fighter.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus; };
-    for (int i = 0; i < 3; ++i) winGold();
+    for (int i = 0; i < 3; ++i) fighter.winAgainstBot();
     fighter.runDebugCommand(monthCard);
     EXPECT_TRUE(cardStatus().rewardList.empty()) << "the card hasn't brought anything yet";
-    int gold = winGold();
+    int gold = fighter.winAgainstBot().coin;
     EXPECT_EQ(cardStatus().fightWinCount, 1);
     EXPECT_LT(addedGold(cardStatus()), gold) << "wins before the purchase mustn't count";
-    for (int i = 1; i < winsWithMoreReward; ++i) gold = winGold();
+    for (int i = 1; i < winsWithMoreReward; ++i) gold = fighter.winAgainstBot().coin;
     EXPECT_EQ(cardStatus().fightWinCount, winsWithMoreReward);
-    EXPECT_LT(winGold(), gold);
+    EXPECT_LT(fighter.winAgainstBot().coin, gold);
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "server/handlers/mail.h"
 #include "server/handlers/shop.h"
 #include "server/tables.h"
+#include "tests/server/collection_command.h"
 #include "tests/server/shopper.h"
 #include "tests/server/test_guild.h"
 
@@ -27,23 +28,6 @@ using server::EItemId;
 using Counts = std::map<int, int>;  // by item id
 
 constexpr int highestHeroLevel = 21;
-// Arguments of the debug command "complete". 1, 2 and 3 stand for all heroes of this quality.
-constexpr int allAvatars = 0, everySecondHero = 4;
-
-// The debug command "complete 2" raises all heroes of quality 2 to the highest level. "complete 0" gives the player all
-// avatars and frames.
-void completeCollection(server::Context& context, const std::string& name, int which, bool& isHandled) {
-    if (name != "complete") return;
-    isHandled = true;
-    for (const auto& [item, cells] :
-         context.tables.find(which == allAvatars ? "headportrait_mobile" : "hero_mobile")->rows) {
-        const int quality = context.tables.number("hero_mobile", item, "quality");
-        if (which == everySecondHero ? item % 2 != 0 : which != allAvatars && which != quality) continue;
-        if (!context.editBook<server::ItemBook>().find(item)) server::giveItem(context, *context.player, item, 1);
-        if (which != allAvatars) context.editBook<server::ItemBook>().find(item)->level = highestHeroLevel;
-    }
-}
-const server::DebugCommand completeCommand{&completeCollection};
 
 // The debug command "letter 50106" mails this item to the player.
 void mailItem(server::Context& context, const std::string& name, int item, bool& isHandled) {

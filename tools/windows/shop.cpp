@@ -1,6 +1,5 @@
 // The shop page, and the windows that it opens.
 #include "client/activities/activity_proxy.h"
-#include "client/core/time_utils.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/shop/shop_view.h"

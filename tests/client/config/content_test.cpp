@@ -22,6 +22,7 @@
 #include "engine/toolkit/package.h"
 #include "engine/toolkit/transition.h"
 #include "tests/client/client_test.h"
+#include "tests/numbers_in.h"
 
 namespace {
 
@@ -166,14 +167,12 @@ std::multiset<std::string> placeholders(const std::string& text) {
     return all;
 }
 
-// Returns the numbers of a text, without those in placeholders. Leaves out 1, which some languages write as a word.
-std::multiset<std::string> numbers(const std::string& text) {
-    static const std::regex notCounted("[{<][^}>]*[}>]|,(?=\\d{3})"), number("\\d+");
-    const std::string rest = std::regex_replace(text, notCounted, "");
-    std::multiset<std::string> all;
-    for (std::sregex_iterator found(rest.begin(), rest.end(), number), end; found != end; ++found)
-        all.insert(found->str());
-    all.erase("1");
+// Leaves out 1, which some languages write as a word.
+std::multiset<int> numbersOutsidePlaceholders(const std::string& text) {
+    static const std::regex placeholder("[{<][^}>]*[}>]");
+    const std::vector<int> found = numbersIn(std::regex_replace(text, placeholder, " "));
+    std::multiset<int> all(found.begin(), found.end());
+    all.erase(1);
     return all;
 }
 
@@ -199,7 +198,7 @@ TEST_F(Content, TextsAreTranslatedWithTheirPlaceholdersAndNumbers) {
                         addFault(from.location(line) + "\"" + text + "\" isn't in " + language);
                     else if (placeholders(translation) != placeholders(text))
                         addFault(from.location(line) + "\"" + text + "\" has other placeholders in " + language);
-                    else if (numbers(translation) != numbers(text))
+                    else if (numbersOutsidePlaceholders(translation) != numbersOutsidePlaceholders(text))
                         addFault(from.location(line) + "\"" + text + "\" has other numbers in " + language);
                 }
             }

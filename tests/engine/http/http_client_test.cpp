@@ -84,8 +84,8 @@ class RawServer {
 
 class HttpTest : public EngineTest {
   protected:
-    // Runs frames until the request ends, or until so many seconds of game time have passed. No game time passes until
-    // the server has closed the connection, unless it keeps it open.
+    // Runs frames until the request ends, or until so many seconds of game time have passed. Each frame waits
+    // until the request ends, or only shortly if the server keeps the connection open.
     void waitFor(const HttpRequest& request, double seconds = 60) const {
         const double end = engine::Clock::sinceStart() + seconds;
         while (request.state() == State::Running && engine::Clock::sinceStart() < end) {
