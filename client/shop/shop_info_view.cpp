@@ -102,10 +102,11 @@ void ShopInfoView::ShowCards(const ShopInfoData& offer) {
 
     const OneItem* own = ItemProxy::inst().GetItemData(offer.itemId);
     const int needed = own ? ItemProxy::inst().GetLevelUpCount(offer.itemId) : 1, cards = own ? own->count : 0;
-    view.m_isMax.show(own && cards >= needed);
+    const bool isHighest = own && needed == 0;
+    view.m_isHighest.show(isHighest);
+    view.m_isMax.show(own && !isHighest && cards >= needed);
     view.m_jindu->setValue(needed > 0 ? 100.0 * cards / needed : 100);
-    // At the highest level, `needed` is 0. Show only how many cards the player owns.
-    view.m_parText->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed) : Helper::GetMoneyStr(cards));
+    view.m_parText->setText(isHighest ? Helper::GetMoneyStr(cards) : engine::format("{0:N0}/{1:N0}", cards, needed));
 }
 
 void ShopInfoView::ShowGold(const ShopInfoData& offer) {

@@ -309,6 +309,25 @@ TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
     ASSERT_NO_FATAL_FAILURE(closeRewards());
 }
 
+TEST_F(ShopPage, PromisesNoLevelsToAHeroAtTheHighest) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"coin 5000"}));
+    const int hero = shop().cardShopData.value().cardList[0].itemId;
+    const auto showOffer = [&] {
+        openTab(Kind::CARD);
+        ASSERT_TRUE(tap(Kind::CARD, "card1"));
+        game().run(1);
+        ASSERT_TRUE(game().shows("ShopInfoView"));
+    };
+    ASSERT_NO_FATAL_FAILURE(showOffer());
+    EXPECT_TRUE(game().shows("ShopInfoView/titleText"));
+    game().closeWindows();
+    for (int level = 1; level < 30 && ItemProxy::inst().GetLevelUpCount(hero) > 0; ++level)
+        game().runDebugCommands({"hero " + std::to_string(hero)});
+    ASSERT_NO_FATAL_FAILURE(showOffer());
+    EXPECT_TRUE(game().shows("ShopInfoView/highestTxt"));
+    EXPECT_FALSE(game().shows("ShopInfoView/titleText") || game().shows("ShopInfoView/levelup_arrow"));
+}
+
 TEST_F(ShopPage, LightsUpBoughtCardsWhenTheirWindowHasClosed) {
     ASSERT_NO_FATAL_FAILURE(startGame({"coin 5000", "hero 20002"}));
     openTab(Kind::CARD);
