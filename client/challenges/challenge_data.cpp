@@ -5,6 +5,7 @@
 #include "client/config/event_config.h"
 #include "client/config/item_config.h"
 #include "client/config/world_par_config.h"
+#include "client/rewards/chest_contents.h"
 
 // The parameters with the limits, in the order of `fields` below.
 static constexpr Parameter commonLimits[] = {Parameter{55}, Parameter{56}, Parameter{59}, Parameter{60},
@@ -34,8 +35,8 @@ EMatchType matchTypeOf(E_ChallengeOrderType entry) {
 }
 
 OneItem firstListedItem(const chestConfig* chest) {
-    if (!chest || chest->itemList.empty() || chest->itemList_sum.empty()) return {};
-    return {chest->itemList[0], chest->itemList_sum[0]};
+    const std::vector<OneItem> items = chest ? otherItemsInChest(*chest) : std::vector<OneItem>();
+    return items.empty() ? OneItem() : items.front();
 }
 
 int prizeItemId(const Eventsconfig& row) {

@@ -73,8 +73,7 @@ void BoxInfoView::Buy() {
 
 namespace {
 struct Content {
-    const TextId& name;
-    E_CurrencyType icon;
+    std::string name, icon;
     int least, most;
     bool isGuaranteed = false;
 };
@@ -86,17 +85,21 @@ void BoxInfoView::setItems(const BoxInfoData& box) {
     const auto add = [&](const Content& one) {
         if (one.most > 0) contents.push_back(one);
     };
-    add({gold, E_CurrencyType::GOLD, goldInChest(box.minGold), goldInChest(box.maxGold)});
-    add({gems, E_CurrencyType::GEMS, box.minGems, box.maxGems});
-    add({cards, E_CurrencyType::CARD, box.cardCount, box.cardCount});
-    add({rareCards, E_CurrencyType::RARE_CARD, box.rareCardCount, box.rareCardCount, true});
-    add({legendCards, E_CurrencyType::TALE_CARD, box.taleCardCount, box.taleCardCount, true});
+    const auto icon = [](E_CurrencyType type) { return ShopProxy::inst().GetCurrencyUrl(type, 0); };
+    add({gold, icon(E_CurrencyType::GOLD), goldInChest(box.minGold), goldInChest(box.maxGold)});
+    add({gems, icon(E_CurrencyType::GEMS), box.minGems, box.maxGems});
+    add({cards, "ui://common/hero_card", box.cardCount, box.cardCount});  // cards of all qualities
+    add({rareCards, icon(E_CurrencyType::RARE_CARD), box.rareCardCount, box.rareCardCount, true});
+    add({legendCards, icon(E_CurrencyType::TALE_CARD), box.taleCardCount, box.taleCardCount, true});
+    if (const chestConfig* chest = ChestconfigManager::Instance().GetConfig(box.itemId))
+        for (const OneItem& item : otherItemsInChest(*chest))
+            if (const Itemconfig* row = ItemconfigManager::Instance().GetConfig(item.itemId))
+                add({UIHepler::GetString(row->name), UIHepler::GetItemSmallIcon(row->ID), item.count, item.count});
     ui::List& list = *mContentPane()->m_list;
     list.show<UI_BoxItemInfoItem>(contents, [](UI_BoxItemInfoItem& line, const Content& one) {
         line.m_isLeast.show(one.isGuaranteed);
         line.m_nameText->setText(one.name);
-        const bool isAnyCard = one.icon == E_CurrencyType::CARD;  // includes the rare ones, so it has a neutral icon
-        line.m_icon->setUrl(isAnyCard ? "ui://common/hero_card" : ShopProxy::inst().GetCurrencyUrl(one.icon, 0));
+        line.m_icon->setUrl(one.icon);
         line.m_count->setText(one.least == one.most ? engine::format("{0:N0}", one.most)
                                                     : engine::format("{0:N0} - {1:N0}", one.least, one.most));
     });

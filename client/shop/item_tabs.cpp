@@ -123,8 +123,7 @@ void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
     obj.m_jindu->setValue(needed > 0 ? cards : 1);
 }
 
-void CardShopUI::OnRefreshBtnClick() {
-    PATCHABLE(CardShopUI::OnRefreshBtnClick);
+static void payForNewCards() {
     const std::optional<CardShopData>& data = ShopProxy::inst().shopDatas.cardShopData;
     if (!data) return;
     if (gameDataPorx::inst()._data.gems < data->refreshCostGem)
@@ -132,15 +131,17 @@ void CardShopUI::OnRefreshBtnClick() {
     ShopProxy::inst().RefreshCardShop();
 }
 
+void CardShopUI::OnRefreshBtnClick() {
+    PATCHABLE(CardShopUI::OnRefreshBtnClick);
+    payForNewCards();
+}
+
 void CardShopUI::RefreshEvent(int price) {
     PATCHABLE(CardShopUI::RefreshEvent, price);
     static const TextId payOrWatch = 95031, newCards = 95035;
-    AdBoxController::inst().ShowAdBox(
-        payOrWatch, newCards, std::to_string(price),
-        [this, layout = gCom] {
-            if (layout) OnRefreshBtnClick();  // the tab still exists
-        },
-        [] { GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0); });
+    // By the time the player confirms the price, the shop may have closed, so don't rely on it.
+    AdBoxController::inst().ShowAdBox(payOrWatch, newCards, std::to_string(price), &payForNewCards,
+                                      [] { GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0); });
 }
 
 // ---- Gems and gold

@@ -24,6 +24,14 @@ std::vector<std::vector<int>> readBenefits(TestGame& game, const std::string& wi
     return lines;
 }
 
+struct Prize {
+    int gold, runes;
+};
+Prize winFight(Fighter& player) {
+    const GC_Fight_Result_Rspd won = player.winAgainstBot();
+    return {won.coin, won.spriteGreen + won.spriteRed + won.spriteBlue + won.spriteYellow};
+}
+
 class PassBenefits : public PlayTest, public testing::WithParamInterface<const char*> {};
 
 TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
@@ -38,8 +46,8 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
     const std::vector<std::vector<int>> lines = readBenefits(game, "MonthCardInfoView");
     EXPECT_EQ(subscription, lines);
     ASSERT_EQ(lines.size(), 8u);
-    const int hours = lines[0].at(0), moreGold = lines[2].at(0), tasks = lines[4].at(0), runes = lines[5].at(0),
-              expeditions = lines[6].at(0), spins = lines[7].at(0);
+    const int hours = lines[0].at(0), waitingChests = lines[0].at(1), moreGold = lines[2].at(0), tasks = lines[4].at(0),
+              runes = lines[5].at(0), expeditions = lines[6].at(0), spins = lines[7].at(0);
     const int days = numbersOn(game, "MonthCardInfoView/greeting").at(1);
     // The first wins of a day bring a multiple of the reward. The languages name both numbers in different orders.
     const auto [multiple, firstWins] = std::minmax(lines[3].at(0), lines[3].at(1));
@@ -47,7 +55,8 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
     // Measure what the month card changes.
     TestServer server;
     Fighter player(server, "one");
-    player.runDebugCommand("cup 4250");  // winning some fights doesn't change this rank
+    player.runDebugCommand("cup 4250");    // winning some fights doesn't change this rank
+    player.runDebugCommand("exp 900000");  // room for all runes
     struct Measure {
         int tasks, runes, spins, refreshes;
     };
@@ -64,7 +73,7 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
                        refreshes};
     };
     const Measure before = measure();
-    const int usualGold = player.winAgainstBot().coin;
+    const Prize usual = winFight(player);
     player.runDebugCommand("favours 30010");
     const double bought = server.secondsPassed();
     const Measure after = measure();
@@ -73,17 +82,22 @@ TEST_P(PassBenefits, AreThoseThatTheWindowsList) {
     EXPECT_EQ(after.spins - before.spins, spins);
     EXPECT_EQ(after.refreshes, expeditions) << "the usual refreshes have been used before";
     for (int win = 1; win <= firstWins + 1; ++win) {
-        const int basic = usualGold * (win <= firstWins ? multiple : 1);
-        EXPECT_EQ(player.winAgainstBot().coin, basic + basic * moreGold / 100) << "win " << win;
+        SCOPED_TRACE("win " + std::to_string(win));
+        const int factor = win <= firstWins ? multiple : 1;
+        const Prize prize = winFight(player);
+        EXPECT_EQ(prize.gold, usual.gold * factor + usual.gold * factor * moreGold / 100);
+        EXPECT_EQ(prize.runes, usual.runes * factor);
     }
     const auto status = [&] { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus; };
     EXPECT_NEAR(status().remainTime + server.secondsPassed() - bought, days * server::day, 1);
     // The first free chest is ready at once, and the next one after these hours.
     player.ask<GC_Activity_FreeChest_Rspd>(CG_Activity_FreeChest_Rqst());
     server.advanceTime(bought + hours * server::hour - 10 - server.secondsPassed());
-    EXPECT_EQ(status().freeChestCount, 0);
+    EXPECT_EQ(status().freeChestCount, 0) << "the next chest is ready before " << hours << " hours have passed";
     server.advanceTime(20);
-    EXPECT_EQ(status().freeChestCount, 1);
+    EXPECT_EQ(status().freeChestCount, 1) << "the next chest takes more than " << hours << " hours";
+    server.advanceTime(server::week);
+    EXPECT_EQ(status().freeChestCount, waitingChests);
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, PassBenefits, testing::Values("English", "ChineseSimplified", "ChineseTraditional"),

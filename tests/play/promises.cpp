@@ -1,5 +1,6 @@
 #include "tests/play/promises.h"
 
+#include <ostream>
 #include <regex>
 #include <utility>
 
@@ -167,6 +168,16 @@ void Promise::add(TestGame& game, const std::string& place, const std::vector<Ce
 
 // ---- Comparing
 
+std::string Promise::Range::text() const {
+    return std::to_string(least) + (least == most ? "" : " to " + std::to_string(most));
+}
+
+void PrintTo(const Promise& promise, std::ostream* out) {
+    for (const auto& [item, count] : promise.m_items) *out << count.text() << " of " << nameOf(item) << "; ";
+    for (const auto& [item, least] : promise.m_betterCards)
+        *out << "at least " << least << " of " << nameOf(item) << "; ";
+}
+
 std::vector<std::string> Promise::findFaults(Amounts received) const {
     // Cards of heroes whom the offer doesn't name count together.
     Amounts cards;
@@ -181,10 +192,12 @@ std::vector<std::string> Promise::findFaults(Amounts received) const {
     for (const auto& [item, count] : received) {
         const auto promise = m_items.find(item);
         const Range range = promise == m_items.end() ? Range() : promise->second;
-        if (count < range.least || count > range.most)
-            faults.push_back("the screen promised " + std::to_string(range.least) +
-                             (range.least == range.most ? "" : " to " + std::to_string(range.most)) + " of " +
-                             nameOf(item) + ", but the player got " + std::to_string(count));
+        if (count >= range.least && count <= range.most) continue;
+        const bool isPrice = range.least < 0 || count < 0;
+        faults.push_back(isPrice ? "the screen asked for " + std::to_string(-range.least) + " of " + nameOf(item) +
+                                       ", but the player paid " + std::to_string(-count)
+                                 : "the screen promised " + range.text() + " of " + nameOf(item) +
+                                       ", but the player got " + std::to_string(count));
     }
     for (const auto& [item, least] : m_betterCards)
         if (cards[item] < least)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <iosfwd>
 #include <map>
 #include <string>
 #include <vector>
@@ -30,11 +31,10 @@ struct Cell {
 class Promise {
   public:
     // The lines of BoxInfoView, which shows what is in a chest.
-    static inline const std::vector<Cell> chestContents = {{"list/0/icon", "list/0/count"},
-                                                           {"list/1/icon", "list/1/count"},
-                                                           {"list/2/icon", "list/2/count"},
-                                                           {"list/3/icon", "list/3/count"},
-                                                           {"list/4/icon", "list/4/count"}};
+    static inline const std::vector<Cell> chestContents = {
+        {"list/0/icon", "list/0/count"}, {"list/1/icon", "list/1/count"}, {"list/2/icon", "list/2/count"},
+        {"list/3/icon", "list/3/count"}, {"list/4/icon", "list/4/count"}, {"list/5/icon", "list/5/count"},
+        {"list/6/icon", "list/6/count"}, {"list/7/icon", "list/7/count"}};
 
     // Adds what these cells show, multiplied by `times`. Ignores hidden cells. Taps chests to read what is inside.
     // `place` is the path of the window, or of a row in it.
@@ -45,10 +45,12 @@ class Promise {
     // Returns the differences between the promise and what the player has received.
     std::vector<std::string> findFaults(Amounts received) const;
     bool operator==(const Promise&) const = default;
+    friend void PrintTo(const Promise& promise, std::ostream* out);
 
   private:
     struct Range {
         int least = 0, most = 0;
+        std::string text() const;
         bool operator==(const Range&) const = default;
     };
     static Range readNumber(const std::string& text);

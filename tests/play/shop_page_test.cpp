@@ -405,4 +405,17 @@ TEST_F(ShopPage, CanBeOpenedAgainAndAgain) {
               static_cast<int>(tabs));
 }
 
+TEST_F(ShopPage, SellsNewCardsEvenIfItHasClosedMeanwhile) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
+    openTab(Kind::CARD);
+    const int gems = gameDataPorx::inst()._data.gems, price = shop().cardShopData->refreshCostGem;
+    engine::ui::Widget* button = page()->items.at(Kind::CARD)->gcom()->child("adrefreshBtn");
+    // The page begins to slide out when the player taps the button, and has closed when they confirm the price.
+    ASSERT_TRUE(engine::ui::Root::inst().tap(game().find("MainView/botomlist/2")));
+    ASSERT_TRUE(engine::ui::Root::inst().tap(button));
+    ASSERT_TRUE(happensSoon([&] { return !page(); }));
+    ASSERT_TRUE(game().tap("AdBoxView/double_okBtn"));
+    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == gems - price; }));
+}
+
 }  // namespace

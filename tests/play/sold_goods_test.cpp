@@ -21,6 +21,8 @@
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/toolkit/list.h"
+#include "server/handlers/rewards.h"
+#include "server/hook.h"
 #include "server/job.h"
 #include "tests/play/amounts.h"
 #include "tests/play/play_test.h"
@@ -297,6 +299,14 @@ struct Customer {
     friend void PrintTo(const Customer& one, std::ostream* out) { *out << one.name; }
 };
 
+// The debug command "unpack 10201" gives the player the contents of this chest.
+void runUnpackCommand(server::Context& context, const std::string& name, int chest, bool& isHandled) {
+    if (name != "unpack") return;
+    isHandled = true;
+    server::openChest(context, *context.player, chest);
+}
+const server::DebugCommand runUnpackCommandHook{&runUnpackCommand};
+
 // Waits until a purchase is delivered. The reply to one request may lead to the next one.
 void waitForDelivery(TestGame& game) {
     for (int i = 0; i < 3; ++i) {
@@ -357,6 +367,7 @@ const Customer customers[] = {
      },
      {"avatars", "hero levels"}},
 };
+const Customer &newcomer = customers[0], &regular = customers[1];
 
 // ---- The tests
 
@@ -395,8 +406,8 @@ class Shopping : public PlayTest {
             for (const Offer& question : confirmations) {
                 const std::string button = question.name + "/" + question.button;
                 if (question.name == place || !game().shows(button)) continue;
-                EXPECT_TRUE(read(question.name, question.contents, question.price) == promise)
-                    << question.name << " shows something else";
+                EXPECT_EQ(read(question.name, question.contents, question.price), promise)
+                    << question.name << " shows something else than the offer";
                 ASSERT_TRUE(game().tap(button));
                 break;
             }
@@ -464,7 +475,7 @@ INSTANTIATE_TEST_SUITE_P(Customers, SoldGoods, testing::ValuesIn(customers),
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(Shopping, AllProductsOfTheTableAreTested) {
-    ASSERT_NO_FATAL_FAILURE(startGame(customers[0]));
+    ASSERT_NO_FATAL_FAILURE(startGame(newcomer));
     std::set<int> tested = otherProducts;
     for (const Offer& offer : offers) tested.insert(offer.products.begin(), offer.products.end());
     for (const ShopConfig* product : ShopConfigManager::Instance().GetAllConfig())
@@ -472,7 +483,7 @@ TEST_F(Shopping, AllProductsOfTheTableAreTested) {
 }
 
 TEST_F(Shopping, TheFirstBasketBringsItsGiftEachDay) {
-    ASSERT_NO_FATAL_FAILURE(startGame(customers[0]));
+    ASSERT_NO_FATAL_FAILURE(startGame(newcomer));
     ActivitySys::inst().ShowFirstChargeView(false);
     game().run(0.5);
     const Promise promised =
@@ -485,7 +496,7 @@ TEST_F(Shopping, TheFirstBasketBringsItsGiftEachDay) {
         game().run(0.5);
         const Promise gift =
             read("DaillyOfferView", {{"n13", "goldNum"}, {"n15", "gemsNum"}, {"ChestIcon", "chestNum"}});
-        EXPECT_TRUE(gift == promised);
+        EXPECT_EQ(gift, promised);
         expectGoods(gift, [&] { ASSERT_TRUE(game().tap("DaillyOfferView/getBtn")); });
         advanceTime(game(), server::day);
     }
@@ -493,7 +504,7 @@ TEST_F(Shopping, TheFirstBasketBringsItsGiftEachDay) {
 }
 
 TEST_F(Shopping, LevelGiftsBringTheirGemsWithAllLevels) {
-    ASSERT_NO_FATAL_FAILURE(startGame(customers[0]));
+    ASSERT_NO_FATAL_FAILURE(startGame(newcomer));
     game().runDebugCommands({"exp 900000"});
     game().run(1);
     game().closeWindows();
@@ -511,9 +522,21 @@ TEST_F(Shopping, LevelGiftsBringTheirGemsWithAllLevels) {
     });
 }
 
+// Most chests aren't sold, but won. Their window must be right, too, with the talents of a regular player.
+TEST_F(Shopping, ChestsContainWhatTheirWindowLists) {
+    ASSERT_NO_FATAL_FAILURE(startGame(regular));
+    for (const chestConfig* chest : ChestconfigManager::Instance().GetAllConfig()) {
+        SCOPED_TRACE(chest->ID);
+        ShopSys::inst().ShowBoxInfoView(chest->ID, false, E_CurrencyType::NONE, 0, {});
+        game().run(0.1);
+        expectGoods(read("BoxInfoView", Promise::chestContents),
+                    [&] { game().runDebugCommands({"unpack " + std::to_string(chest->ID)}); });
+    }
+}
+
 // On some weekends, the game sells lessons, which raise a hero to a certain level, or more gems in each pack.
 TEST_F(Shopping, WeekendsKeepTheirPromises) {
-    ASSERT_NO_FATAL_FAILURE(startGame(customers[1]));
+    ASSERT_NO_FATAL_FAILURE(startGame(regular));
     beginNextSeason(game());
     advanceTime(game(), 5 * server::day);  // from Monday to Saturday
     const auto& activities = ActivityProxy::inst().data;

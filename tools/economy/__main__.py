@@ -13,7 +13,7 @@ import argparse
 import sys
 
 from average import Average
-from checks import HALF_YEAR, challenge_returns, goals, offers, purchase_returns
+from checks import HALF_YEAR, challenge_returns, goals, offers, purchase_returns, shown_factors
 from curves import draw
 from player import BUYER, TEN, THIRTY, TWO, WITH_PASS
 from tables import GEM, GOLD, RUNES, Tables
@@ -82,6 +82,10 @@ def print_checks(tables, averages, players):
     print("\nchallenges: percent of the entry fee won by a good player; may exceed 100, as daily entries are limited")
     for name, percent in challenge_returns(tables):
         print("  %-70s %6.1f" % (name, percent))
+    print("\npackages: how many times the price the contents are worth")
+    for name, real, shown in shown_factors(tables):
+        failures += shown > round(real)
+        print("  %-70s %6.1f%s" % (name, real, "  FAILED: the shop shows %d" % shown if shown > round(real) else ""))
     print("\n%-72s %6s  %s" % ("goals", "now", "allowed"))
     for name, value, least, most in goals(tables, averages, players):
         is_met = least <= value <= most

@@ -87,6 +87,18 @@ def offers(tables):
         yield "wheel %d" % wheel, value, price * 20
 
 
+def shown_factors(tables):
+    """Returns for each package its name, how many times its price its contents are worth, and the number that the shop
+    shows to the players."""
+    favours = 30003, 30010  # the subscription and the month card: most of what they bring are benefits, not items
+    in_percent = 30013,  # the level package
+    real = {name: value / price for name, value, price in offers(tables)}
+    for shop, row in tables["shop_mobile"].items():
+        if shop in tables["packages"] and shop not in favours:
+            name = "shop %d" % shop
+            yield name, real[name] * (100 if shop in in_percent else 1), row["sales"]
+
+
 def shop_value(tables, shop):
     season_pass, level_package, bought_levels = 30001, 30013, 99
     package = tables["packages"].get(shop)

@@ -11,7 +11,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "tools/windows/windows.h"
 
-static constexpr int ironChest = 10211;
+static constexpr int ironChest = 10211, challengeChest = 19212;  // the latter contains most kinds of items
 
 static std::function<void(TestGame&)> openSettings(const char* widget) {
     return [widget](TestGame& game) {
@@ -97,7 +97,7 @@ static const FeatureWindows lobby(
         {"chest", showLockedChest},
         {"chest-next", showQueuedChest},
         {"chest-content",
-         [](TestGame&) { ShopSys::inst().ShowBoxInfoView(ironChest, false, E_CurrencyType::NONE, 0, {}); }},
+         [](TestGame&) { ShopSys::inst().ShowBoxInfoView(challengeChest, false, E_CurrencyType::NONE, 0, {}); }},
         {"chest-price",
          [](TestGame&) { ShopSys::inst().ShowBoxInfoView(goldenChest, true, E_CurrencyType::GEMS, 250, {}); }},
         {"runes", showWindow("RuneBoxView")},
