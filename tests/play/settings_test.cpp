@@ -3,6 +3,7 @@
 #include "client/account/account_prox.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/game_config.h"
+#include "client/lobby/battle_main_sys.h"
 #include "client/net/net_manager.h"
 #include "common/messages/account.h"
 #include "engine/device/device.h"
@@ -289,4 +290,23 @@ TEST_F(PlayTest, ALinkedAccountCanLogIn) {
     ASSERT_TRUE(logOut(game));
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
+}
+
+// The window that offers a link must name the account as the login screen does. Otherwise players don't know how to get
+// their game back on another phone.
+TEST_F(PlayTest, TheLinkOfferNamesTheAccountToLogInWith) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    const std::string linked = AccountProx::inst().getUId(), account = "your chat account";
+    BattleMainSys::inst().ShowBindView();
+    EXPECT_THAT(game.text("BindAccountView/n11"), HasSubstr(account));
+    ASSERT_TRUE(game.tap("BindAccountView/BindBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindAccountView"); }));
+    ASSERT_TRUE(game.openSettings() && logOut(game));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/wechatBtn"); }));
+    EXPECT_THAT(game.text("LoginView/wechatTxt"), HasSubstr(account));
+    ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/wechatBtn"));
+    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.enterGame());
+    EXPECT_EQ(AccountProx::inst().getUId(), linked);
 }
