@@ -67,8 +67,7 @@ static bool isNextWinEarly(Context& context, const Player& player, const FightBo
 
 // Returns more than 1 for the first wins of a day, if the player is a subscriber or has a low rank.
 static int rewardMultiplier(Context& context, const Player& player, bool isEarlyWin) {
-    constexpr int beginnersUntil = 2;  // rank
-    const bool isMultiplied = isEarlyWin && (player.rank <= beginnersUntil || isSubscribed(context, player));
+    const bool isMultiplied = isEarlyWin && (isBeginner(player) || isSubscribed(context, player));
     return isMultiplied ? std::max(context.tables.parameter(winMultiplier), 1) : 1;
 }
 

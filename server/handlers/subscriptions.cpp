@@ -112,6 +112,11 @@ static const AtAdvertWatched addFreeChestForAdvertHook{&addFreeChestForAdvert};
 
 // ---- Rewards for wins
 
+bool isBeginner(const Player& player) {
+    constexpr int beginnersUntil = 2;  // rank
+    return player.rank <= beginnersUntil;
+}
+
 int extraGoldForSubscriber(Context& context, const Player& player, int gold) {
     return isSubscriber(context, player.id) ? gold * context.tables.parameter(extraGoldPercent) / 100 : 0;
 }
@@ -125,9 +130,12 @@ void countWinForBenefits(Context& context, const Player& player, bool isEarlyWin
     FavourBook& book = context.editBook<FavourBook>(player.id);
     if (context.advanceToToday(book.day)) book.wins = book.gold = book.runes = 0;
     const int multiplier = isEarlyWin ? std::max(context.tables.parameter(earlyWinMultiplier), 1) : 1;
-    book.wins += isEarlyWin && isSubscriber(context, player.id) ? 1 : 0;
-    book.gold += gold * (multiplier - 1) + gold * multiplier * context.tables.parameter(extraGoldPercent) / 100;
-    book.runes += runes * (multiplier - 1);
+    const bool hasBenefits = isSubscriber(context, player.id);
+    book.wins += isEarlyWin && hasBenefits ? 1 : 0;
+    // Don't offer beginners what they already get without the benefits.
+    const int timesAdded = isBeginner(player) && !hasBenefits ? 0 : multiplier - 1;
+    book.gold += gold * timesAdded + gold * multiplier * context.tables.parameter(extraGoldPercent) / 100;
+    book.runes += runes * timesAdded;
 }
 
 // ---- On sale

@@ -126,4 +126,18 @@ TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
     EXPECT_LT(fighter.winAgainstBot().coin, gold);
 }
 
+// The window about the daily limit of rewards shows players without a card what it would have added. At low ranks, the
+// first wins are doubled for everybody, so a card adds less.
+TEST_F(Subscriptions, PlayersWithoutACardSeeWhatItWouldHaveAdded) {
+    for (const char* cups : {"cup 0", "cup 400"}) {
+        Fighter plain(*server, std::string("plain, ") + cups), subscriber(*server, std::string("card, ") + cups);
+        for (Fighter* fighter : {&plain, &subscriber}) fighter->runDebugCommand(cups);
+        subscriber.runDebugCommand(monthCard);
+        const int gold = plain.winAgainstBot().coin, more = subscriber.winAgainstBot().coin - gold;
+        const auto status = plain.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).monthCardStatus;
+        ASSERT_FALSE(status.rewardList.empty());
+        EXPECT_EQ(status.rewardList[0].count, more) << cups;
+    }
+}
+
 }  // namespace
