@@ -263,7 +263,7 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
         return;
     }
     if (!canBeInvited(context, self) || !canBeInvited(context, request.userId)) {
-        context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "This friend can't help right now");
+        context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "Your friend can't play right now");
         return;
     }
     createInvitation(context, self, request.userId, request.matchType);
@@ -294,7 +294,7 @@ static void acceptInvitation(Context& context, const CG_Friend_FightAccept_Rqst&
     startFriendlyFight(context, request.userId, context.player->id, open->type);
     const std::string key = context.readBook<FriendBook>(context.player->id).news.front().matchKey;
     if (key.empty())
-        context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "This friend can't help right now");
+        context.refuse<GC_Friend_FightAccept_Rspd>(EFriendError::Busy, "Your friend can't play right now");
     else
         context.reply<GC_Friend_FightAccept_Rspd>().matchKey = key;
     sendNextInvitationEvent(context, {});  // at once, as the client would wait for the next heartbeat

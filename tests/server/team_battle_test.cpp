@@ -143,6 +143,8 @@ TEST_F(TeamBattle, AllMembersSeeTheSameMapAndEachFightCountsOnce) {
     for (int again = 0; again < 2; ++again) fight(ann(), 1, false);
     EXPECT_EQ(enterCamp(ann(), 1).message, "This hero has fought enough in this battle");
     EXPECT_EQ(mapOf(ann()).level1.percent, 0) << "a player who draws no lines must do no damage";
+    ann().runDebugCommand("camps 100");
+    EXPECT_EQ(enterCamp(ann(), server::castleSpot).message, "") << "only attacks on camps are limited for each hero";
 }
 
 TEST_F(TeamBattle, TalentsCountAtTheCastle) {
