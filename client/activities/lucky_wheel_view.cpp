@@ -49,6 +49,12 @@ static bool mustWaitForWheel() {
            net.MustWaitFor(CG_Activity_LotteryBuyItem_Rqst::wCmd);
 }
 
+// Like the function above, for exchanging the prizes. A turn must end first, even if its result is late: the wheel
+// stands still until then, so the player wouldn't see why a tap on the price does nothing.
+static bool mustWaitForTurn() {
+    return NetManager::inst().MustWaitFor(CG_Activity_LotteryDraw_Rqst::wCmd) || mustWaitForWheel();
+}
+
 void LuckyWheelView::OnInit() {
     PATCHABLE(LuckyWheelView::OnInit);
     UI_LuckyWheelView& view = *mContentPane();
@@ -347,7 +353,7 @@ void LuckyWheelView::Finish() {
 
 void LuckyWheelView::GemRefresh() {
     PATCHABLE(LuckyWheelView::GemRefresh);
-    if (m_IsPlayAni || !wheelData() || mustWaitForWheel()) return;
+    if (!wheelData() || mustWaitForTurn() || m_IsPlayAni) return;
     if (gameDataPorx::inst()._data.gems < wheelData()->refreshCostGem) return SkipShopGems();
     m_IsPlayAni = true;
     Stop();
@@ -369,7 +375,8 @@ void LuckyWheelView::GemRefresh() {
 
 void LuckyWheelView::RefreshEvent() {
     PATCHABLE(LuckyWheelView::RefreshEvent);
-    if (m_IsPlayAni || !wheelData() || !mContentPane()->m_refreshCon.shows(Refresh::video)) return;
+    if (!wheelData() || mustWaitForTurn() || m_IsPlayAni) return;
+    if (!mContentPane()->m_refreshCon.shows(Refresh::video)) return;
     const EAdType video =
         m_type == ELotteryType::HighLevel ? EAdType::LotteryRefreshHigh : EAdType::LotteryRefreshCommon;
     AdBoxController::inst().ShowAdBox(

@@ -212,9 +212,13 @@ void MazePassView::AskToSkip(int gems) {
     box.title = title;
     box.content = explanation;
     box.btnText = engine::format("<img src='ui://common/gem' width='64' height='64'/> {0}", gems);
-    // The step may unlock by itself while the message box is open. Don't pay for the next one instead.
+    // While the message box is open, this window may close, and the step may unlock by itself. Don't pay for the next
+    // step then: the server refuses this one, and the player sees why.
     box.okBtnClick = [self = engine::Ref<MazePassView>(this), step = seasonPass().lockTire] {
-        if (self && seasonPass().lockTire == step) self->SkipCurrentLevel();
+        if (self && seasonPass().lockTire == step)
+            self->SkipCurrentLevel();
+        else
+            BattleMainProxy::inst().SeasonUnlockRqst(step);
     };
     box.cancelBtnText = MsgBoxContent::cancel;
     MsgBoxController::inst().ShowMsgBox(std::move(box));

@@ -123,7 +123,7 @@ void CardShopUI::SetCards(const ShopCardItem& offer, UI_cardItemCom& obj) {
     obj.m_jindu->setValue(needed > 0 ? cards : 1);
 }
 
-static void payForNewCards() {
+static void buyNewCards() {
     const std::optional<CardShopData>& data = ShopProxy::inst().shopDatas.cardShopData;
     if (!data) return;
     if (gameDataPorx::inst()._data.gems < data->refreshCostGem)
@@ -133,15 +133,21 @@ static void payForNewCards() {
 
 void CardShopUI::OnRefreshBtnClick() {
     PATCHABLE(CardShopUI::OnRefreshBtnClick);
-    payForNewCards();
+    buyNewCards();
 }
 
 void CardShopUI::RefreshEvent(int price) {
     PATCHABLE(CardShopUI::RefreshEvent, price);
     static const TextId payOrWatch = 95031, newCards = 95035;
-    // By the time the player confirms the price, the shop may have closed, so don't rely on it.
-    AdBoxController::inst().ShowAdBox(payOrWatch, newCards, std::to_string(price), &payForNewCards,
-                                      [] { GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0); });
+    AdBoxController::inst().ShowAdBox(
+        payOrWatch, newCards, std::to_string(price),
+        [this, layout = gCom] {
+            if (layout)
+                OnRefreshBtnClick();
+            else
+                buyNewCards();  // the shop page has closed since, and this tab with it
+        },
+        [] { GameAdManager::inst().playAdReward(EAdType::ShopCardRefresh, 0); });
 }
 
 // ---- Gems and gold

@@ -10,11 +10,13 @@
 #include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/lobby/main_view.h"
+#include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/open_box_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -141,7 +143,10 @@ void ShopInfoView::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
 }
 
 static void buyCards(const ShopInfoData& offer) {
-    if (!isStillOffered(offer)) return ShopSys::inst().HideShopInfoView(false);
+    if (!isStillOffered(offer)) {  // the cards were replaced while the player bought the missing gold
+        FloatTipsController::inst().ShowRefusal({});
+        return ShopSys::inst().HideShopInfoView(false);
+    }
     ShopSys::inst().BuyCommodity(0, E_ShopBuyType::CARD, offer.pos, offer.currencyType, offer.price, true);
 }
 
@@ -154,6 +159,8 @@ void ShopInfoView::BuyCards() {
     const bool canPayWithGems = offer.currencyType == E_CurrencyType::GOLD && missing > 0 && rate > 0 &&
                                 (missing + rate - 1) / rate <= player.gems;
     if (!canPayWithGems) return buyCards(offer);
+    // Don't sell gold for cards that are about to be replaced.
+    if (NetManager::inst().MustWaitFor(CG_Shop_CardRefresh_Rqst::wCmd)) return;
     MsgBoxController::inst().ShowGemBuyCoinTips(EGemBuyCoin::ShopBuyCard, offer.price, [offer] { buyCards(offer); });
 }
 

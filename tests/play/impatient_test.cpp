@@ -102,6 +102,7 @@ TEST_P(ImpatientPlayer, PaysAndOwnsWhatTheScreenShowed) {
         lateReplies.isOn = true;
         tapQuickly(game, player);
         lateReplies.isOn = false;
+        waitForReplies(game);
         game.run(3);  // bought cards fly to their place, and the player must wait for that
         waitForReplies(game);
         for (const std::string& fault : prices.findFaults()) addFault(fault);

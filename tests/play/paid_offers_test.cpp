@@ -280,6 +280,20 @@ TEST_F(SeasonPass, GivesTheRewardsOfPastStepsWhenBoughtLater) {
     EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == gems + 40; }));
 }
 
+// A late reply can close the window under the question.
+TEST_F(SeasonPass, OpensALanternForGemsAlthoughItsWindowHasClosed) {
+    ASSERT_NO_FATAL_FAILURE(openPass({"gem 1000", "cup 90", "season 150"}));
+    const int lantern = season().lockTire, before = gems();
+    auto* list = dynamic_cast<ui::List*>(game().find("MazePassView/mazeList/mazeList"));
+    list->scrollToView(lantern);
+    game().run(1);
+    ASSERT_TRUE(game().tap(rewardPath(list->itemIndexToChildIndex(lantern), "gemBuybtn")));
+    uiWindowManager::inst().ForceClose<MazePassView>();
+    ASSERT_TRUE(game().tap("MsgBoxView/double_okBtn"));
+    EXPECT_TRUE(happensSoon([&] { return season().lockTire != lantern; }));
+    EXPECT_LT(gems(), before);
+}
+
 class SeasonPassWithReplyFaults : public SeasonPass, public testing::WithParamInterface<ReplyFault> {};
 
 TEST_P(SeasonPassWithReplyFaults, GivesEachRewardOnce) {

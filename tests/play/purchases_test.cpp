@@ -11,6 +11,7 @@
 #include "client/rewards/item_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/msg_box_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/lobby.h"
@@ -464,7 +465,7 @@ TEST_F(Purchases, ALateReplyLeavesTheNextOfferOpen) {
 TEST_F(Purchases, ACardOfferClosesWhenNewCardsComeLate) {
     // With this seed, the new cards are of other heroes.
     startGame({.configureServer = [](server::Options& options) { options.seed = 1; }});
-    game().runDebugCommands({"coin 2000", "gem 500"});
+    game().runDebugCommands({"gem 500"});
     game().run(5);
     game().server().injectFaults(
         {.delayShare = 1, .delaySeconds = 0.5, .command = CG_Shop_CardRefresh_Rqst::wCmd, .times = 1});
@@ -473,6 +474,9 @@ TEST_F(Purchases, ACardOfferClosesWhenNewCardsComeLate) {
     game().run(0.1);
     ShopSys::inst().ShowShopInfoView(0, card.itemId, E_ShopOrderType::CARD, card.count, card.currencyValue,
                                      card.currencyType, 0);
+    ASSERT_TRUE(game().tap("ShopInfoView/buyBtn"));
+    EXPECT_FALSE(game().shows("MsgBoxView")) << "the player must not buy the missing gold for cards that will be gone";
+    EXPECT_TRUE(FloatTipsController::inst().IsTipShowing());
     ASSERT_TRUE(
         happensSoon([&] { return ShopProxy::inst().shopDatas.cardShopData->cardList[0].itemId != card.itemId; }));
     EXPECT_TRUE(happensSoon([&] { return !game().shows("ShopInfoView"); }));

@@ -350,6 +350,19 @@ TEST_F(ShopPage, OffersNewCardsForGemsAfterTheDaysLastVideoForThem) {
     EXPECT_TRUE(happensSoon([&] { return !offersVideo(); }));
 }
 
+// An impatient player opens another page and, while the shop still slides out, asks for new cards.
+TEST_F(ShopPage, SellsNewCardsWhenThePageHasClosedMeanwhile) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
+    openTab(Kind::CARD);
+    const int gems = gameDataPorx::inst()._data.gems, offer = shop().cardShopData->startTime;
+    game().pressBack();
+    ASSERT_TRUE(tap(Kind::CARD, "adrefreshBtn"));
+    ASSERT_TRUE(happensSoon([&] { return !page(); }));
+    ASSERT_TRUE(game().tap("AdBoxView/double_okBtn"));
+    EXPECT_TRUE(happensSoon([&] { return shop().cardShopData->startTime != offer; }));
+    EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - shop().cardShopData->refreshCostGem);
+}
+
 TEST_F(ShopPage, MarksASingleNewItemAsNew) {
     ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
     constexpr int copperTickets = 3;
@@ -403,19 +416,6 @@ TEST_F(ShopPage, CanBeOpenedAgainAndAgain) {
     EXPECT_EQ(page()->items.size(), tabs);
     EXPECT_EQ(dynamic_cast<engine::ui::List*>(game().find("ShopView/content/ShopList"))->numChildren(),
               static_cast<int>(tabs));
-}
-
-TEST_F(ShopPage, SellsNewCardsEvenIfItHasClosedMeanwhile) {
-    ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
-    openTab(Kind::CARD);
-    const int gems = gameDataPorx::inst()._data.gems, price = shop().cardShopData->refreshCostGem;
-    engine::ui::Widget* button = page()->items.at(Kind::CARD)->gcom()->child("adrefreshBtn");
-    // The page begins to slide out when the player taps the button, and has closed when they confirm the price.
-    ASSERT_TRUE(engine::ui::Root::inst().tap(game().find("MainView/botomlist/2")));
-    ASSERT_TRUE(engine::ui::Root::inst().tap(button));
-    ASSERT_TRUE(happensSoon([&] { return !page(); }));
-    ASSERT_TRUE(game().tap("AdBoxView/double_okBtn"));
-    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == gems - price; }));
 }
 
 }  // namespace

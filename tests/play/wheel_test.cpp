@@ -20,6 +20,7 @@
 #include "client/shop/shop_view.h"
 #include "client/tasks/task_data_prox.h"
 #include "client/tasks/task_sys.h"
+#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/rewards.h"
@@ -262,6 +263,29 @@ TEST_F(Wheel, OffersNoMoreTicketsWhileSomeAreOnTheirWay) {
     EXPECT_FALSE(game().shows("MsgBoxView"));
     NetManager::inst().ResetQueueMsg();
     ASSERT_TRUE(happensSoon([&] { return shownTickets() >= 10; }));
+}
+
+// Bought tickets turn the wheel as soon as they arrive. Confirming the price of other prizes would then have no effect.
+TEST_F(Wheel, OffersNoOtherPrizesBeforeALateTurn) {
+    ASSERT_NO_FATAL_FAILURE(startGame({"gem 5000", "copper 5"}));
+    ASSERT_NO_FATAL_FAILURE(openWheel());
+    const auto isRefused = [&] {
+        EXPECT_TRUE(game().tap("LuckyWheelView/adRefreshBtn"));
+        return !game().shows("AdBoxView") && FloatTipsController::inst().IsTipShowing();
+    };
+    NetManager::inst().SleepHttp(60);
+    ASSERT_TRUE(game().tap("LuckyWheelView/tenBtn") && game().tap("MsgBoxView/okBtn"));
+    EXPECT_TRUE(isRefused());
+    NetManager::inst().ResetQueueMsg();
+    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    game().run(2);
+    ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
+    ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView"); }));
+    ASSERT_TRUE(happensSoon([] { return !FloatTipsController::inst().IsTipShowing(); }));
+
+    NetManager::inst().SleepHttp(60);
+    ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
+    EXPECT_TRUE(isRefused());
 }
 
 TEST_F(Wheel, ExchangesItsPrizesEvenIfThePlayerLeavesAtOnce) {
