@@ -26,7 +26,7 @@ using engine::Seconds;
 
 REGISTER_WINDOW(MatchingBattleView, Layer::Matching);
 
-static const TextId searching = 70007, nobodyAround = 70004, practiceRival = 70005, minutesLeft = 10008,
+static const TextId searching = 70007, cannotBegin = 70004, practiceRival = 70005, minutesLeft = 10008,
                     secondsLeft = 10009;
 
 // The players don't see any heroes before these fights.
@@ -140,7 +140,7 @@ Routine MatchingBattleView::StartGameGo() {
 Routine MatchingBattleView::OverMatchGo() {
     PATCHABLE_ROUTINE(MatchingBattleView::OverMatchGo);
     mContentPane()->m_matchResultCon.show(UI_MatchingView::MatchResultCon::searching);
-    mContentPane()->m_Re_time->setText(nobodyAround);
+    mContentPane()->m_Re_time->setText(cannotBegin);
     co_await Seconds(1.5);
     Hide();
 }
