@@ -14,7 +14,7 @@ struct VipPassData {
     bool opening = false;
     std::string url;  // page with the terms of the subscription
     int startTime = 0, endTime = 0, remainTime = 0;
-    int winsCount = 0;  // today's wins whose rewards the subscription or the card has increased
+    int winsCount = 0;  // today's wins whose rewards were increased; 0 if this pass isn't active
     int runeCount = 0,
         goldCount = 0;  // what both have added to today's rewards; without a pass, what it would have added
     std::vector<OneItem> rewardList;

@@ -210,7 +210,8 @@ static void fillBenefitsStatus(Context& context, const FavourBook& book, const S
     status.adChestCount =
         isSubscriber(context, context.player->id) ? advertsLeft(context, context.player->id, EAdType::AdChest) : 0;
     if (book.day != context.day()) return;
-    status.fightWinCount = book.wins;
+    // With wins, the pass's window shows today's extra rewards. Without, it shows what the player would buy.
+    if (left > 0) status.fightWinCount = book.wins;
     if (book.gold > 0) status.rewardList.push_back({static_cast<int>(EItemId::Coin), book.gold});
     if (book.runes > 0) status.rewardList.push_back({static_cast<int>(EItemId::RuneBundle), book.runes});
 }

@@ -126,6 +126,19 @@ TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
     EXPECT_LT(fighter.winAgainstBot().coin, gold);
 }
 
+// The window of a pass that has wins shows today's extra rewards, and not what the pass brings.
+TEST_F(Subscriptions, WinsCountOnlyForAnActivePass) {
+    Fighter fighter(*server, "one");
+    fighter.runDebugCommand(monthCard);
+    server->advanceTime(30 * day - 600);
+    fighter.winAgainstBot();
+    const auto activities = [&] { return fighter.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); };
+    EXPECT_EQ(activities().monthCardStatus.fightWinCount, 1);
+    EXPECT_EQ(activities().subscriptionStatus.fightWinCount, 0) << "the player can still buy the subscription";
+    server->advanceTime(600);
+    EXPECT_EQ(activities().monthCardStatus.fightWinCount, 0) << "the month card has ended";
+}
+
 // The window about the daily limit of rewards shows players without a card what it would have added. At low ranks, the
 // first wins are doubled for everybody, so a card adds less.
 TEST_F(Subscriptions, PlayersWithoutACardSeeWhatItWouldHaveAdded) {
