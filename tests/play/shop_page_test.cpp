@@ -23,6 +23,7 @@
 #include "engine/toolkit/root.h"
 #include "engine/toolkit/scroll_pane.h"
 #include "tests/play/play_test.h"
+#include "tests/server/collection_command.h"
 #include "ui_packages/ShopUI/UI_cardItemCom.h"
 #include "ui_packages/ShopUI/UI_supplyGigtItem.h"
 
@@ -311,7 +312,6 @@ TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
 
 TEST_F(ShopPage, PromisesNoLevelsToAHeroAtTheHighest) {
     ASSERT_NO_FATAL_FAILURE(startGame({"coin 5000"}));
-    const int hero = shop().cardShopData.value().cardList[0].itemId;
     const auto showOffer = [&] {
         openTab(Kind::CARD);
         ASSERT_TRUE(tap(Kind::CARD, "card1"));
@@ -321,8 +321,8 @@ TEST_F(ShopPage, PromisesNoLevelsToAHeroAtTheHighest) {
     ASSERT_NO_FATAL_FAILURE(showOffer());
     EXPECT_TRUE(game().shows("ShopInfoView/titleText"));
     game().closeWindows();
-    for (int level = 1; level < 30 && ItemProxy::inst().GetLevelUpCount(hero) > 0; ++level)
-        game().runDebugCommands({"hero " + std::to_string(hero)});
+    // As long as any hero can level up, the shop sells only cards of such heroes.
+    game().runDebugCommands({"complete 1", "complete 2", "complete 3"});
     ASSERT_NO_FATAL_FAILURE(showOffer());
     EXPECT_TRUE(game().shows("ShopInfoView/highestTxt"));
     EXPECT_FALSE(game().shows("ShopInfoView/titleText") || game().shows("ShopInfoView/levelup_arrow"));
