@@ -344,7 +344,10 @@ static const RegisterHandler<&sendFightResult> sendFightResultHandler;
 static void fulfilFightOffer(Context& context, FightBook& book) {
     const int cups = std::exchange(book.offerCups, 0), chest = std::exchange(book.offerChest, 0);
     book.offer = ECupRankProtectType::None;
-    if (cups > 0) context.change(Amount::Cup, cups);
+    if (cups > 0) {
+        context.change(Amount::Cup, cups);
+        AtCupsReturned::run(context, book.fights);
+    }
     if (chest == 0) return;
     GC_Chest_RewardList_Rspd& reveal = context.reply<GC_Chest_RewardList_Rspd>();
     reveal.chestId = chest;

@@ -53,6 +53,12 @@ static void addFightToHistory(Context& context, const RewardedFight& paid) {
 }
 static const AtFightRewarded addFightToHistoryHook{&addFightToHistory};
 
+static void removeLossFromHistory(Context& context, int fightId) {
+    for (FightHistoryItem& fight : context.editBook<HistoryBook>().fights)
+        if (fight.fightId == fightId) fight.cup = 0;
+}
+static const AtCupsReturned removeLossFromHistoryHook{&removeLossFromHistory};
+
 static void sendFightHistory(Context& context, const CG_Fight_History_Rqst& request) {
     context.reply<GC_Fight_History_Rspd>().historyList = context.readBook<HistoryBook>(context.player->id).fights;
 }

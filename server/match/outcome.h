@@ -68,5 +68,7 @@ struct RewardedFight {
     Player& player;
 };
 using AtFightRewarded = Hook<struct FightRewarded, Context&, const RewardedFight&>;
+// Runs when the requesting player gets back the cups that a fight cost. The int is the `fightId` of its result.
+using AtCupsReturned = Hook<struct CupsReturned, Context&, int>;
 
 }  // namespace server

@@ -12,6 +12,7 @@
 #include "common/messages/guide.h"
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
+#include "common/messages/ranking.h"
 #include "common/messages/social.h"
 #include "common/messages/tasks.h"
 #include "common/round/round_events.h"
@@ -752,9 +753,14 @@ TEST(Fight, AnAdvertRestoresLostCupsOnce) {
         end.adId = loser.ask<GC_Ad_Start_Rspd>(start).adId;
         loser.ask<GC_Ad_End_Rspd>(end);
     };
+    const auto cupsInHistory = [&] {
+        return loser.ask<GC_Fight_History_Rspd>(CG_Fight_History_Rqst()).historyList.at(0).cup;
+    };
     EXPECT_EQ(loser.data().cup, 500 + result.cup);
+    EXPECT_EQ(cupsInHistory(), result.cup);
     watchAdvert();
     EXPECT_EQ(loser.data().cup, 500);
+    EXPECT_EQ(cupsInHistory(), 0) << "the history must not show a loss that was returned";
     watchAdvert();
     EXPECT_EQ(loser.data().cup, 500);
 }
