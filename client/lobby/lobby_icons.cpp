@@ -283,7 +283,7 @@ void BattleMainView::RefreshMaze() {
     view.m_mazeAward.show(false);
     if (!maze.passport || maze.passport->opening != 1) return view.m_mazePassState.show(State::none);
     view.m_mazeIcom->setUrl(engine::format("ui://common/bg_BP_season{0}", maze.passport->iconUrl));
-    if (gameDataPorx::inst()._data.rank >= maze.passport->unlockRank) {
+    if (gameDataPorx::inst()._data.rankMax >= maze.passport->unlockRank) {
         const bool isStepLocked = maze.lockTire != -1 && maze.currntTire >= maze.lockTire;
         view.m_mazePassState.show(isStepLocked ? State::next : State::wins);
         showPassProgress(view, maze);

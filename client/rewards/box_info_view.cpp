@@ -43,7 +43,10 @@ void BoxInfoView::SetTitle(const BoxInfoData& box) {
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(box.itemId);
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(box.itemId);
     view.m_tiptitle->setText(item ? UIHepler::GetString(item->name) : "");
-    view.m_ranktitle->setVar("num", std::to_string(item ? item->limit_rk : 1))->applyVars();
+    // Only the chests of a league need a rank. Offers contain the others earlier than the shop sells them alone.
+    const int firstRank = item ? item->limit_rk : 0;
+    view.m_ranktitle->setVisible(firstRank > 0);
+    view.m_ranktitle->setVar("num", std::to_string(firstRank))->applyVars();
     // The id of a challenge chest ends with the number of wins that it is for.
     const bool forWins = chest && (chest->chest_type == 91 || chest->chest_type == 92);
     view.m_challengeChestCtrl.show(forWins);

@@ -7,6 +7,7 @@
 #include "client/account/account_prox.h"
 #include "client/config/item_config.h"
 #include "client/config/rank_config.h"
+#include "client/player/game_data_porx.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "engine/toolkit/component.h"
@@ -138,6 +139,8 @@ void Promise::add(TestGame& game, const std::string& place, const std::vector<Ce
             const bool isButton = game.find(sign)->touchable();
             EXPECT_TRUE(game.tap(isButton ? sign : place) && game.shows("BoxInfoView"))
                 << "a tap on the chest must show what is inside";
+            for (const int rank : numbersOn(game, "BoxInfoView/ranktitle"))
+                EXPECT_LE(rank, gameDataPorx::inst()._data.rankMax) << "the player can get this chest now";
             add(game, "BoxInfoView", chestContents, times * count.least);
             ShopSys::inst().HideBoxInfoView(false);
             game.run(0.1);

@@ -181,6 +181,21 @@ TEST_F(CupsAndRankings, TheGiftOfALostRankStaysTicked) {
     EXPECT_FALSE(ticks["180"]);
 }
 
+// The best rank opens the season pass, not the current one.
+TEST_F(CupsAndRankings, ALostRankKeepsTheSeasonPassOpen) {
+    ASSERT_NO_FATAL_FAILURE(startGame(85));
+    EXPECT_TRUE(game().shows("BattleMainView/levelLockTxt"));
+    ASSERT_NO_FATAL_FAILURE(setCups(95));
+    ASSERT_NO_FATAL_FAILURE(setCups(85));
+    for (const int tab : {4, 2}) {  // to another page and back
+        ASSERT_TRUE(game().tap("MainView/botomlist/" + std::to_string(tab)));
+        game().run(1);
+    }
+    EXPECT_FALSE(game().shows("BattleMainView/levelLockTxt"));
+    ASSERT_TRUE(game().tap("BattleMainView/labyrinth"));
+    EXPECT_TRUE(happensSoon([&] { return game().shows("MazePassView"); }));
+}
+
 class RewardOfTheRoad : public CupsAndRankings, public testing::WithParamInterface<ReplyFault> {};
 
 TEST_P(RewardOfTheRoad, IsCollectedOnce) {
