@@ -37,6 +37,7 @@ class KillableServer {
   public:
     KillableServer() {
         setenv(databaseVariable, m_file.path.c_str(), 1);
+        unsetenv("GTEST_TOTAL_SHARDS");  // otherwise, the new process may leave its only test to another one
         start();
     }
     ~KillableServer() { kill(); }
