@@ -37,7 +37,8 @@ class KillableServer {
   public:
     KillableServer() {
         setenv(databaseVariable, m_file.path.c_str(), 1);
-        unsetenv("GTEST_TOTAL_SHARDS");  // otherwise, the new process may leave its only test to another one
+        // Several processes share these tests. The one that is started here must not leave its only test to the others.
+        for (const char* const variable : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"}) unsetenv(variable);
         start();
     }
     ~KillableServer() { kill(); }
