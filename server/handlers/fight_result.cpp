@@ -58,8 +58,8 @@ static bool isSubscribed(Context& context, const Player& player) {
     return subscribed;
 }
 
-// Returns whether the next win is one of the day's first wins. For subscribers, only wins since the
-// purchase count, so that they get as many multiplied rewards on its day as on others.
+// Returns whether the next win is one of the day's first wins. For subscribers, only wins since the purchase count, so
+// that they get as many multiplied rewards on its day as on others.
 static bool isNextWinEarly(Context& context, const Player& player, const FightBook& book) {
     const int wins = isSubscribed(context, player) ? countMultipliedWinsToday(context, player) : book.rewards;
     return wins < context.tables.parameter(multipliedWinsPerDay);

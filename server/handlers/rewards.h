@@ -35,7 +35,7 @@ int anyCardQuality(int itemId);
 // Returns how many cards of another quality have the same value as these, rounded up.
 int cardsOfSameValue(int count, int quality, int newQuality);
 
-// What players get for an avatar or frame that they own already: the price of most frames in the shop.
+// Players get these gems instead of an avatar or frame that they own already. Most frames in the shop cost as much.
 constexpr int gemsForOwnedAvatar = 60;
 // Returns whether the player owns this avatar or frame permanently.
 bool ownsAvatar(Context& context, const std::string& playerId, int itemId);

@@ -157,10 +157,11 @@ static Reward deliverBenefits(Context& context, Player& player, int shopId) {
     const bool isFirst = book.until() <= context.seconds();
     const int readyChests = countReadyFreeChests(context, book);  // unopened chests from earlier benefits
     const int begin = std::max(context.seconds(), book.until());
-    // The first free chest is ready at once.
-    if (isFirst) book.basketsFrom = begin - std::min(readyChests + 1, maxFreeChests) * secondsPerFreeChest(context);
-    // Today's sums contain wins before the purchase, so begin again.
-    if (isFirst) book.wins = book.gold = book.runes = 0;
+    if (isFirst) {
+        // The first free chest is ready at once.
+        book.basketsFrom = begin - std::min(readyChests + 1, maxFreeChests) * secondsPerFreeChest(context);
+        book.wins = book.gold = book.runes = 0;  // today's sums contain wins before the purchase
+    }
     if (period.until <= context.seconds()) period.from = begin;
     period.until = begin + context.tables.parameter(benefitDays) * day;
     pushRuneLimitChange(context, player, oldRuneLimit);

@@ -27,7 +27,7 @@ struct Cell {
     bool isMaximum = false;    // the window says "up to" this number
 };
 
-// What an offer on the screen promises to the player. Its price is a negative promise.
+// The items that an offer on the screen promises to the player. The price counts as a negative number of items.
 class Promise {
   public:
     // The lines of BoxInfoView, which shows what is in a chest.

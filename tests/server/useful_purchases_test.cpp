@@ -46,7 +46,7 @@ struct Customer {
     friend void PrintTo(const Customer& one, std::ostream* out) { *out << one.name; }
 };
 
-// What an offer shows, and its price.
+// The contents and the price that the screen shows for an offer.
 struct Shown {
     std::vector<OneItem> items;
     int currency = 0, price = 0;  // item id, and how many; 0: sold for money, or a gift

@@ -62,57 +62,57 @@ static std::function<void(TestGame&)> openInLobby(const std::function<void()>& o
     };
 }
 
-static const FeatureWindows shop(
-    {"cup 900", "coin 123456", "gem 5000"},
-    {
-        {"shop", openShop},
-        {"shop-promotion", scrollToTab(E_ShopOrderType::MAZE_PASS)},
-        {"shop-supplies", scrollToTab(E_ShopOrderType::SUPPLY_GIHT)},
-        {"shop-chests", scrollToTab(E_ShopOrderType::BOX)},
-        {"shop-wheels", scrollToTab(E_ShopOrderType::LuckyXY)},
-        {"shop-avatars", scrollToTab(E_ShopOrderType::AVATAR)},
-        {"shop-gems", scrollToTab(E_ShopOrderType::GEMS)},
-        {"shop-end", scrollToTab(E_ShopOrderType::Subscribe)},
-        {"shop-all-bought", scrollToTab(E_ShopOrderType::GRATIS_BOX, markAllAsBought)},
-        {"shop-supplies-bought", scrollToTab(E_ShopOrderType::SUPPLY_GIHT, markAllAsBought)},
-        {"piggy-bank", openInLobby([] { ShopSys::inst().ShowPiggyInfoView(); })},
-        {"piggy-bank-full", openInLobby([] {
-             changeShop(fillPiggyBank);
-             ShopSys::inst().ShowPiggyInfoView();
-         })},
-        {"shop-piggy-bank", scrollToTab(E_ShopOrderType::PIG_BOX, fillPiggyBank)},
-        {"fortune", openInLobby([] { ShopSys::inst().ShowDailyFortuneInfoView(); })},
-        {"subscription", openInLobby([] { ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI); })},
-        {"month-card", openInLobby([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI); })},
-        {"month-card-active",
-         [](TestGame& game) {
-             closePopups(game);
-             game.runDebugCommands({"favours 30010"});
-             game.run(1);
-             ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI);
-         }},
-        {"subscription-after-month-card",
-         [](TestGame& game) {
-             closePopups(game);
-             game.runDebugCommands({"favours 30010"});
-             game.run(1);
-             ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
-         }},
-        {"subscription-active",
-         [](TestGame& game) {
-             closePopups(game);
-             game.runDebugCommands({"favours 30003"});
-             game.run(1);
-             ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
-         }},
-        {"shop-subscriber",
-         [](TestGame& game) {
-             game.runDebugCommands({"favours 30003"});
-             scrollToTab(E_ShopOrderType::VIP_PASS)(game);
-         }},
-        {"shop-empty",
-         [](TestGame& game) {
-             openShop(game);
-             changeShop([](ShopModel& shop) { shop = {}; });
-         }},
-    });
+static void showSubscription() {
+    ShopSys::inst().ShowVipInfoView(E_OrderFrom::Subscription_MainUI);
+}
+static void showMonthCard() {
+    ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_MainUI);
+}
+
+// Gives the player the subscription or the month card before the window opens.
+static constexpr const char *subscription = "favours 30003", *monthCard = "favours 30010";
+static std::function<void(TestGame&)> openWithPass(const char* pass, const std::function<void()>& open) {
+    return [=](TestGame& game) {
+        closePopups(game);
+        game.runDebugCommands({pass});
+        game.run(1);
+        open();
+    };
+}
+
+static const FeatureWindows shop({"cup 900", "coin 123456", "gem 5000"},
+                                 {
+                                     {"shop", openShop},
+                                     {"shop-promotion", scrollToTab(E_ShopOrderType::MAZE_PASS)},
+                                     {"shop-supplies", scrollToTab(E_ShopOrderType::SUPPLY_GIHT)},
+                                     {"shop-chests", scrollToTab(E_ShopOrderType::BOX)},
+                                     {"shop-wheels", scrollToTab(E_ShopOrderType::LuckyXY)},
+                                     {"shop-avatars", scrollToTab(E_ShopOrderType::AVATAR)},
+                                     {"shop-gems", scrollToTab(E_ShopOrderType::GEMS)},
+                                     {"shop-end", scrollToTab(E_ShopOrderType::Subscribe)},
+                                     {"shop-all-bought", scrollToTab(E_ShopOrderType::GRATIS_BOX, markAllAsBought)},
+                                     {"shop-supplies-bought",
+                                      scrollToTab(E_ShopOrderType::SUPPLY_GIHT, markAllAsBought)},
+                                     {"piggy-bank", openInLobby([] { ShopSys::inst().ShowPiggyInfoView(); })},
+                                     {"piggy-bank-full", openInLobby([] {
+                                          changeShop(fillPiggyBank);
+                                          ShopSys::inst().ShowPiggyInfoView();
+                                      })},
+                                     {"shop-piggy-bank", scrollToTab(E_ShopOrderType::PIG_BOX, fillPiggyBank)},
+                                     {"fortune", openInLobby([] { ShopSys::inst().ShowDailyFortuneInfoView(); })},
+                                     {"subscription", openInLobby(showSubscription)},
+                                     {"month-card", openInLobby(showMonthCard)},
+                                     {"month-card-active", openWithPass(monthCard, showMonthCard)},
+                                     {"subscription-after-month-card", openWithPass(monthCard, showSubscription)},
+                                     {"subscription-active", openWithPass(subscription, showSubscription)},
+                                     {"shop-subscriber",
+                                      [](TestGame& game) {
+                                          game.runDebugCommands({subscription});
+                                          scrollToTab(E_ShopOrderType::VIP_PASS)(game);
+                                      }},
+                                     {"shop-empty",
+                                      [](TestGame& game) {
+                                          openShop(game);
+                                          changeShop([](ShopModel& shop) { shop = {}; });
+                                      }},
+                                 });
