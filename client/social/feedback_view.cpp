@@ -18,6 +18,7 @@ void FeedbackView::OnInit() {
     view.m_cover->onClick.set({this, &FeedbackView::Hide});
     view.m_sendBtn->onClick.set({this, &FeedbackView::SendFeedBack});
     view.m_inputContent->onChanged.set({this, &FeedbackView::CheckSendBtnEnable});
+    CheckSendBtnEnable();
 }
 
 void FeedbackView::CheckSendBtnEnable() {

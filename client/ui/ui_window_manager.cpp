@@ -29,6 +29,14 @@ static struct {
     {"LuckyWheelView", "skipCOn"},  // the check box that skips the spin
     {"TaskView", "showTypeCtrl"},   // the tab
 };
+// In the same way, they keep what the player has written in these fields. A tap beside the window must not delete it.
+static struct {
+    std::string window, field, text = "";
+} rememberedTexts[] = {
+    {"FeedbackView", "inputContent"},
+    {"GuildCreateView", "desc_input"},
+    {"GuildReviewView", "recruitInput"},
+};
 
 static std::map<std::string, WindowClass>& windowClasses() {
     static std::map<std::string, WindowClass> classes;
@@ -148,6 +156,8 @@ void uiWindowManager::RestorePages(const Window& window) {
     for (const auto& one : rememberedPages)
         if (window.name == one.window && one.page >= 0)
             window.contentPane()->controller(one.controller)->setSelectedIndex(one.page);
+    for (const auto& one : rememberedTexts)
+        if (window.name == one.window) window.contentPane()->child(one.field)->setText(one.text);
 }
 
 void uiWindowManager::CloseNow(Window& window) {
@@ -160,6 +170,8 @@ void uiWindowManager::NoteClosed(const Window& window) {
     if (!window.isInitialized()) return;  // it has never opened
     for (auto& one : rememberedPages)
         if (window.name == one.window) one.page = window.contentPane()->controller(one.controller)->selectedIndex();
+    for (auto& one : rememberedTexts)
+        if (window.name == one.window) one.text = window.contentPane()->child(one.field)->text();
     std::erase_if(windowList, [&](const auto& entry) { return entry.second == &window && window.disposeWhenHidden; });
 }
 
@@ -202,6 +214,7 @@ void uiWindowManager::InstallPatches() {
 
 void uiWindowManager::RemoveAllUI() {
     for (auto& one : rememberedPages) one.page = -1;
+    for (auto& one : rememberedTexts) one.text.clear();
     const std::map<std::string, Ref<Window>> allWindows = std::move(windowList);
     windowList.clear();
     for (const auto& [name, window] : allWindows)

@@ -41,8 +41,9 @@ enum class Layer : int {
         uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
 
 // Creates and shows windows by the names of their classes. There is at most one window of each class. Each opening
-// creates a new one, so it doesn't show what the player left in it the last time. Only some tabs and check boxes are
-// remembered: in `rememberedPages` (ui_window_manager.cpp), or in a model or controller.
+// creates a new one, so it doesn't show what the player left in it the last time. Only some tabs, check boxes and
+// written texts are remembered: in `rememberedPages` and `rememberedTexts` (ui_window_manager.cpp), or in a model or
+// controller.
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;

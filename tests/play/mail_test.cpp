@@ -209,10 +209,24 @@ TEST_F(Mail, KeepsTheNextFeedbackWhenTheLastOneWasLate) {
     game().run(0.5);
     MailSys::inst().ShowFeedbackView();
     game().run(0.5);
-    ASSERT_TRUE(game().type("FeedbackView/inputContent", "And more ducks!"));
+    ASSERT_TRUE(game().type("FeedbackView/inputContent", " And more ducks!"));
     ASSERT_TRUE(happensSoon([] { return MailProxy::inst().lastFeedbackServerTime > 0; }));
     game().run(0.1);
-    EXPECT_EQ(game().text("FeedbackView/inputContent"), "And more ducks!");
+    EXPECT_EQ(game().text("FeedbackView/inputContent"), "More geese, please! And more ducks!");
+}
+
+// A tap beside the window closes it.
+TEST_F(Mail, KeepsAFeedbackThatWasNotSent) {
+    startGame();
+    for (const char* const text : {"More geese, please!", ""}) {
+        MailSys::inst().ShowFeedbackView();
+        game().run(0.5);
+        ASSERT_TRUE(*text == 0 || game().type("FeedbackView/inputContent", text));
+        if (*text != 0) tapAt({20, 20});
+        game().run(0.5);
+    }
+    EXPECT_EQ(game().text("FeedbackView/inputContent"), "More geese, please!");
+    EXPECT_TRUE(game().tap("FeedbackView/sendBtn"));
 }
 
 class MailWithReplyFaults : public Mail, public testing::WithParamInterface<ReplyFault> {};

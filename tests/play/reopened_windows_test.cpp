@@ -121,8 +121,10 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
             static const std::regex changing(
                 "GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List|UserSampleInfoView/|OpenBoxView/|"
                 "BattleMainView/[0-9]*(ranking|invitation|achievementRedPoint|friendRedPoint)");
-            // These windows remember a tab or a check box.
-            static const std::regex remembered("HeadView/|BattleLimitView/|LuckyWheelView/[0-9]*skipBtn");
+            // These windows remember a tab, a check box or a text.
+            static const std::regex remembered(
+                "HeadView/|BattleLimitView/|LuckyWheelView/[0-9]*skipBtn|FeedbackView/[0-9]*inputContent|"
+                "GuildReviewView/[0-9]*recruitInput|GuildCreateView/[0-9]*desc_input");
             if (std::regex_search(path, changing) || std::regex_search(path, remembered)) continue;
             EXPECT_EQ(reopened->second, value) << window.name << ": " << path;
         }
