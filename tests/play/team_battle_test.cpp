@@ -267,6 +267,11 @@ TEST_F(TeamBattles, KeepTheChosenTeamUntilTheCampCloses) {
         return game().text("GuildTeamChooseHeroView/powerTXt");
     };
     EXPECT_EQ(powerInNewList(), power);
+    for (const bool isSame : {false, true}) {
+        ASSERT_TRUE(game().tap("GuildTeamChooseHeroView/herolist/0") && game().tap("GuildTeamChooseHeroView/close"));
+        game().run(0.5);
+        EXPECT_EQ(powerInNewList() == power, isSame) << "heroes must stay selected when the list closes";
+    }
     ASSERT_TRUE(game().tap("GuildTeamChooseHeroView/sureBtn"));
     EXPECT_EQ(game().text("GuildTeamBattleView/powerTXt"), power);
     game().run(0.5);
