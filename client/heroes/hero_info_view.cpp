@@ -194,5 +194,6 @@ void HeroInfoView::Done(int heroId) {
 void HeroInfoView::AddTeamRspd(const GC_Hero_AddTeam_Rspd& reply) {
     PATCHABLE(HeroInfoView::AddTeamRspd, reply);
     if (reply.errorCode != 0) return mContentPane()->m_addBtn->setTitle(std::string(joinTeamTitle));
-    if (const auto asked = NetManager::inst().AnsweredRequest<CG_Hero_AddTeam_Rqst>()) Done(asked->heroId);
+    const auto asked = NetManager::inst().AnsweredRequest<CG_Hero_AddTeam_Rqst>();
+    Done(asked ? asked->heroId : m_CurHero->ID);
 }

@@ -357,6 +357,10 @@ TEST_F(Purchases, TheNextAvatarCanBeBoughtBeforeTheFirstIsDelivered) {
     const auto owns = [&](size_t avatar) { return ItemProxy::inst().CheckHavingItem(avatars[avatar].headId); };
     ShopSys::inst().ShowShopAvatarInfoView(avatars[0]);
     game().run(0.3);
+    EventCtrl::inst().ServerRspd(GC_User_UnlockHead_Rspd());
+    EXPECT_FALSE(game().shows("ShopAvatarInfoView")) << "the reply may come before the avatar";
+    ShopSys::inst().ShowShopAvatarInfoView(avatars[0]);
+    game().run(0.3);
     ASSERT_TRUE(game().tap("ShopAvatarInfoView/BuyBtn") && game().tap("ShopAvatarInfoView/CloseBtn"));
     ShopSys::inst().ShowShopAvatarInfoView(avatars[1]);
     ASSERT_TRUE(happensSoon([&] { return owns(0); }));
