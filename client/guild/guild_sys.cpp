@@ -264,7 +264,7 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
 void GuildSys::CreateDataRspd(const GC_Guild_Create_Rspd& reply) {
     PATCHABLE(GuildSys::CreateDataRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    uiWindowManager::inst().HideWindow<GuildCreateView>();
+    uiWindowManager::inst().ForceClose<GuildCreateView>();
     GuildProxy::inst().GetGuildRqst();
     gameDataPorx::inst().SendGetUserDataRsst();
     SDKManager::inst().AppsFlyerEvent(GameEventType::SDKEvent::af_join_club, "");
