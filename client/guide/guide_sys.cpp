@@ -43,6 +43,7 @@ void GuideSys::Forget() {
     m_CurGuideIndex = 0;
     m_IsMouseMove = m_resting = m_returns = false;
     m_quiet = 0;
+    m_PressIndex = 0;
     currGuideCfg = nullptr;
     currGuideCfgs.clear();
     m_unsaved.clear();

@@ -205,7 +205,8 @@ void GuideView::SkipGuideView() {
     if (guide.currGuideCfg) return guide.GuideComplete();  // a tap elsewhere closes an explanation
     if (guide.m_CurGuideIndex < GuideStep::secondFight) return;
     if (uiWindowManager::inst().IsAlreadyShowed("GuildView")) HoleClicked();
-    if (++m_PressIndex <= patience) return;
+    if (++guide.m_PressIndex <= patience) return;
+    guide.m_PressIndex = 0;
     guide.SetNetGuideIndex(guide.m_CurGuideIndex, 1);
     guide.Rest();
     Hide();

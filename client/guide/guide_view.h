@@ -41,5 +41,4 @@ class GuideView : public UIWindowBase<Guide::UI_GuideView> {
     engine::Vec2 m_handTo;
     double m_lost = 0;             // seconds for which the target couldn't be tapped
     bool m_isDisregarded = false;  // the player is touching something else
-    int m_PressIndex = 0;          // number of taps outside the hole
 };

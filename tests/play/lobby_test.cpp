@@ -90,10 +90,18 @@ TEST_F(PlayTest, TheTutorialLeadsFromTheFirstFightToTheHeroes) {
     ASSERT_TRUE(game.tap("GuideView/window"));
     ASSERT_TRUE(waitForTutorialStep(30)) << "the tutorial doesn't lead to the chest";
     game.run(1);
+    const auto tapElsewhere = [&] {
+        ASSERT_TRUE(game.tap("GuideView/n0"));
+        game.run(0.5);
+    };
+    for (int i = 0; i < 3; ++i) tapElsewhere();
     ASSERT_TRUE(game.tap("GuideView/window"));
     collectChest(game, false);
     ASSERT_TRUE(waitForTutorialStep(31)) << "the tutorial doesn't lead to the heroes";
     expectItemsMatchServer(game);
+    game.run(1);
+    for (int i = 0; i < 3; ++i) tapElsewhere();
+    EXPECT_FALSE(game.shows("GuideView")) << "six taps elsewhere must close the tutorial, also in different steps";
 }
 
 // Closes the chest and the road of cups, which open after a new rank. Other news wait for that.
