@@ -57,7 +57,7 @@ std::string Helper::GetMoneyStr(int money) {
 
 std::string Helper::GetPlaceStr(int place) {
     if (place <= 50) return std::to_string(place);
-    return place < 100 ? "50+" : place < 500 ? "100+" : place < 1000 ? "500+" : "1000+";
+    return place < 100 ? "80+" : place < 500 ? "200+" : "1000+";
 }
 
 std::string Helper::GetUnitSizeByByte(int64_t size) {

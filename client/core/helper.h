@@ -22,7 +22,7 @@ struct Helper {
     static std::vector<std::string> StrToStrArray(std::string_view text, char separator);
 
     static std::string GetMoneyStr(int money);                      // 12,000
-    static std::string GetPlaceStr(int place);                      // place in a ranking: 7, 50+, 100+, 500+ or 1000+
+    static std::string GetPlaceStr(int place);                      // place in a ranking: 7, 80+, 200+ or 1000+
     static std::string GetUnitSizeByByte(int64_t size);             // 1.50KB
     static std::string GetHexColorByColor(engine::Color color);     // RRGGBBAA
     static engine::Color GetColorByColorHex(std::string_view hex);  // missing digits count as FF

@@ -63,6 +63,9 @@ TEST_F(Helpers, ParseLists) {
 TEST_F(Helpers, FormatNumbersAndColours) {
     for (const auto& [number, text] : {std::pair(0, "0"), {999, "999"}, {12000, "12,000"}, {-1234567, "-1,234,567"}})
         EXPECT_EQ(Helper::GetMoneyStr(number), text);
+    for (const auto& [place, text] :
+         {std::pair(50, "50"), {51, "80+"}, {99, "80+"}, {100, "200+"}, {499, "200+"}, {500, "1000+"}})
+        EXPECT_EQ(Helper::GetPlaceStr(place), text) << place;
     const engine::Color orange = Helper::GetColorByColorHex("#FF8000");
     EXPECT_EQ(Helper::GetHexColorByColor(orange), "FF8000FF");
     EXPECT_EQ(Helper::GetHexColorByColor(Helper::GetColorByColorHex("")), "FFFFFFFF");
