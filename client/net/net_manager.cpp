@@ -56,11 +56,14 @@ bool NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
         return false;
     }
     last.action = action;
+    last.time = Clock::sinceStart();
+    if (command != heartbeatCommand) lastRequest = last.time;
     return true;
 }
 
 void NetManager::SendMsg(int command, const std::string& content, int sendFrequencyLimit) {
-    if (!isStop && !isQueued(command)) Enqueue(command, content, sendFrequencyLimit);
+    if (!isStop && !isQueued(command) && Enqueue(command, content, sendFrequencyLimit))
+        lastRequest = Clock::sinceStart();
 }
 
 void NetManager::SendMsg(int cmd, const std::string& content) {
@@ -75,10 +78,9 @@ bool NetManager::Enqueue(int command, const std::string& content, int sendFreque
     const Head entry = std::make_shared<Entry>();
     entry->command = command;
     entry->content = content;
-    entry->queuedAt = last.time = now;
+    entry->queuedAt = now;
     sendMsgQueue.push_back(entry);
     if (sendFrequencyLimit > 0) last.blockedUntil = now + sendFrequencyLimit;
-    if (command != heartbeatCommand) lastRequest = now;
     return true;
 }
 

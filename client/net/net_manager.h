@@ -62,7 +62,7 @@ class NetManager : public Singleton<NetManager> {
     // See HttpMsgRqstBase::Send().
     bool SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
     // For scripts, which write the request's JSON text themselves. Ignores it only if one of the same command is
-    // queued.
+    // queued. Doesn't delay the heartbeat.
     void SendMsg(int cmd, const std::string& content);
     // Like the function above, with a frequency limit.
     void SendMsg(int cmd, const std::string& content, int sendFrequencyLimit);

@@ -432,6 +432,12 @@ TEST_F(Heartbeat, IsSentOnlyWhenNeededAndNotSoonAfterARequest) {
     EXPECT_EQ(heartbeatTimes(1).size(), 1u);
     plan.isBattleOpening = true;
     EXPECT_EQ(heartbeatTimes(6).size(), 2u) << "heartbeats must be more frequent while an invitation is open";
+    size_t sent = 0;
+    for (int i = 0; i < 12; ++i) {
+        net.SendMsg(CG_Ping_Rqst::wCmd, "{}");
+        sent += heartbeatTimes(0.5).size();
+    }
+    EXPECT_EQ(sent, 2u) << "the requests of scripts must not delay heartbeats";
 }
 
 TEST_F(Heartbeat, IsNeverRepeated) {
