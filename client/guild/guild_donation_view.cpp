@@ -271,7 +271,8 @@ void GuildDonateTipView::OnInit() {
 
 // Returns how many cards the player can give in a day. Without talents, this is `cards`.
 static int cardsPerDay(Parameter cards) {
-    const int pointsPerCard = std::max(valueOf(dailyPoints) / std::max(valueOf(cards), 1), 1);
+    const int pointsPerCard = valueOf(dailyPoints) / std::max(valueOf(cards), 1);
+    if (pointsPerCard < 1) return valueOf(cards);  // the server doesn't say how many points a card takes
     return (GuildProxy::inst().mData.donateCoinMax + pointsPerCard - 1) / pointsPerCard;
 }
 
