@@ -68,6 +68,7 @@ void MazePassInfoView::SetRewardList() {
     const std::optional<ShopPassport> offer = passOffer();
     if (const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0))
         passRewards[row->item_id] += row->item_sum;
+    itemArray.clear();  // scripts can call this method again
     for (const auto& [item, count] : passRewards) itemArray.push_back({item, count});
     mContentPane()->m_rewardList->show(itemArray.size(), this, &MazePassInfoView::RewardRenderer);
 }
