@@ -61,7 +61,7 @@ void SettingView::OnInit() {
     view.m_sound->m_btn->onClick.set({this, &SettingView::SwitchSound});
     view.m_music->m_btn->onClick.set({this, &SettingView::SwitchMusic});
     view.m_energy->m_btn->onClick.set({this, &SettingView::SwitchEnergy});
-    view.m_version->setText("Version " + engine::Device::appVersion());
+    view.m_version->setVar("version", engine::Device::appVersion())->applyVars();
 }
 
 void SettingView::AddListeners() {

@@ -47,7 +47,7 @@ void LoadingView::OnShown() {
     SetRightAgeBtnCtrl(true);
     view.m_bar->setValue(0);
     view.m_showinfo.show(true);
-    view.m_version->setText("Version " + engine::Device::appVersion());
+    view.m_version->setVar("version", engine::Device::appVersion())->applyVars();
     view.m_language->setSelectedPage(std::to_string(GameConfig::LanguageId));
 }
 
