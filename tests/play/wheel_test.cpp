@@ -292,13 +292,24 @@ TEST_F(Wheel, ExchangesItsPrizesEvenIfThePlayerLeavesAtOnce) {
     ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
     ASSERT_NO_FATAL_FAILURE(openWheel());
     const int before = gameDataPorx::inst()._data.gems, price = ActivityProxy::inst().data.lotteryData->refreshCostGem;
-    ASSERT_TRUE(game().tap("LuckyWheelView/adRefreshBtn") && game().tap("AdBoxView/double_okBtn"));
-    game().pressBack();
-    EXPECT_FALSE(game().shows("LuckyWheelView"));
+    const auto exchangeAndLeave = [&] {
+        ASSERT_TRUE(game().tap("LuckyWheelView/adRefreshBtn") && game().tap("AdBoxView/double_okBtn"));
+        game().pressBack();
+        EXPECT_FALSE(game().shows("LuckyWheelView"));
+    };
+    ASSERT_NO_FATAL_FAILURE(exchangeAndLeave());
     EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == before - price; }));
     game().run(1);
     EXPECT_EQ(game().server().requestCount(CG_Activity_LotteryRefresh_Rqst::wCmd), 1);
     EXPECT_FALSE(game().shows("LuckyWheelView"));
+
+    ASSERT_NO_FATAL_FAILURE(openWheel());
+    ASSERT_NO_FATAL_FAILURE(exchangeAndLeave());
+    ASSERT_NO_FATAL_FAILURE(openWheel(golden));
+    EXPECT_TRUE(happensSoon([&] { return gameDataPorx::inst()._data.gems == before - 2 * price; }));
+    game().run(1);
+    EXPECT_EQ(ActivityProxy::inst().data.lotteryData->lotteryType, golden)
+        << "the golden wheel must not show the copper wheel's new prizes";
 }
 
 TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
