@@ -67,7 +67,8 @@ static std::string checkSearch(Context& context, FightSearch& search) {
     const FightType* kind = FightType::find(search.type);
     if (!kind) return "There is no such match";
     if (context.editBook<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
-    if (!kind->checkEntry) search.entry = {};  // this type of fight has no parameters
+    // Types of fights without this callback have no parameters. Players with similar cups meet there.
+    if (!kind->checkEntry) search.entry = {.stage = context.player->cup};
     const std::string reason = kind->checkEntry ? kind->checkEntry(context, search.entry) : "";
     std::vector<int> heroes = search.entry.heroes;
     heroes.push_back(search.entry.heroId);

@@ -99,6 +99,16 @@ TEST(Match, PlayersWhoLeftOrCancelledArentMatched) {
         << "a cancelled search must end without a rival";
 }
 
+TEST(Match, PlayersWithSimilarCupsMeet) {
+    TestServer server;
+    Fighter newcomer(server, "newcomer"), champion(server, "champion"), neighbour(server, "neighbour");
+    champion.runDebugCommand("cup 5000");
+    for (Fighter* one : {&champion, &newcomer, &neighbour}) one->startSearch();
+    for (Fighter* one : {&newcomer, &champion, &neighbour}) one->fetchRival();
+    ASSERT_TRUE(newcomer.fetchRival());
+    EXPECT_EQ(newcomer.searchResult.matchUserId, neighbour.id);
+}
+
 // A player may cancel just after a rival was found. The rival's search must go on, and the rival loses neither time nor
 // cups.
 TEST(Match, CancellingBeforeTheBoardIsLoadedPreventsTheFight) {
