@@ -76,7 +76,6 @@ struct BattleMainData {
     std::optional<SeasonRankingData> seasonRankingData;
     std::optional<GuildRankData> guildRankData;
     std::vector<HistoryData> historyList;
-    std::vector<std::string> offerPlaces;  // the buttons of offers by position; empty where it is free
 };
 
 // Model of the lobby: chests, rune box, season pass and rankings, and the gains that the player hasn't seen yet. It

@@ -2,12 +2,16 @@
 // button that opens a panel with all of them.
 #include <algorithm>
 #include <array>
+#include <sstream>
 
 #include "client/core/game_event_type.h"
-#include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_view.h"
+#include "engine/files/files.h"
 
 using Offers = BattleMainUI::UI_BattleMainUI::Offers;
+
+// Preference: the names of the offers by position, each followed by a comma.
+static constexpr const char* placesKey = "offer_places";
 
 void BattleMainView::PrepareOffers() {
     PATCHABLE(BattleMainView::PrepareOffers);
@@ -17,7 +21,8 @@ void BattleMainView::PrepareOffers() {
                 view.m_piggy,        view.m_rareHeroFlash, view.m_legendHeroFlash, view.m_LimitedCharge,
                 view.m_RemainCharge, view.m_ExtraGemIcon,  view.m_monthcardIcon,   view.m_vipIcon,
                 view.m_rebateBtn};
-    for (const std::string& name : BattleMainProxy::inst().battleMainData.offerPlaces)
+    std::istringstream names(engine::Preferences::getText(placesKey).value_or(""));
+    for (std::string name; std::getline(names, name, ',');)
         m_placedOffers.push_back(dynamic_cast<ui::Component*>(view.child(name)));
     for (ui::Controller* shown : std::initializer_list<ui::Controller*>{
              view.m_showWeekGift, view.m_isFreeChest, view.m_showChallengeItem, view.m_isFristRecharge,
@@ -69,13 +74,15 @@ void BattleMainView::PlaceOffers() {
         if (std::ranges::count(visibleOffers, placed) == 0) placed = nullptr;
     for (ui::Component* offer : visibleOffers)
         if (std::ranges::count(m_placedOffers, offer) == 0) *std::ranges::find(m_placedOffers, nullptr) = offer;
-    std::vector<std::string>& names = BattleMainProxy::inst().battleMainData.offerPlaces;
-    names.assign(m_placedOffers.size(), "");
+    std::string names;
     for (size_t i = 0; i < m_placedOffers.size(); ++i) {
-        if (!m_placedOffers[i]) continue;
-        names[i] = m_placedOffers[i]->name;
-        setTopCentre(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
+        if (m_placedOffers[i]) {
+            names += m_placedOffers[i]->name;
+            setTopCentre(*m_placedOffers[i], places[i]->x() + places[i]->width() / 2, places[i]->y());
+        }
+        names += ',';
     }
+    if (engine::Preferences::getText(placesKey) != names) engine::Preferences::setText(placesKey, names);
 }
 
 // Places all offers in rows on the panel.

@@ -145,6 +145,7 @@ TEST_F(PlayTest, TheDailyGiftStandsBeforePaidOffers) {
     showOffers(true, true);
     EXPECT_TRUE(isAt("monthcardIcon", "offerPlace0")) << "an icon must keep its position when others appear";
     EXPECT_TRUE(isAt("weekGift", "offerPlace1"));
+    BattleMainProxy::inst().Forget();  // as at a new start of the game
     for (const char* tab : {"MainView/botomlist/1", "MainView/botomlist/2"}) {
         ASSERT_TRUE(game.tap(tab));
         game.run(1);
