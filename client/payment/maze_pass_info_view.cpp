@@ -1,5 +1,6 @@
 #include "client/payment/maze_pass_info_view.h"
 
+#include <algorithm>
 #include <map>
 
 #include "client/config/item_config.h"
@@ -11,6 +12,7 @@
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/float_tips_controller.h"
+#include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
@@ -49,6 +51,10 @@ void MazePassInfoView::SetData() {
     view.m_isUnlock.show(offer->isActive == 1);
     PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue,
               [] { return ShopSys::inst().orderFrom; });
+    // Only this number counts down. That of the shop's offer may be hours old.
+    const std::optional<ShopPassport>& season = BattleMainProxy::inst().battleMainData.mazeData.passport;
+    const int timeLeft = season ? season->seasonRemainTime : offer->seasonRemainTime;
+    view.m_n28->setVar("time", UIHepler::GetTimeStr(timeLeft, 2))->applyVars();
     const bool isLocked = gameDataPorx::inst()._data.rankMax < offer->unlockRank;
     view.m_buyBtn->setGreyed(isLocked);
     if (isLocked) {
@@ -62,8 +68,12 @@ void MazePassInfoView::SetData() {
 void MazePassInfoView::SetRewardList() {
     PATCHABLE(MazePassInfoView::SetRewardList);
     std::map<int, int> passRewards;
-    for (const SeasonRank& step : BattleMainProxy::inst().battleMainData.mazeData.rankList)
+    int wins = 0;  // for all rewards
+    for (const SeasonRank& step : BattleMainProxy::inst().battleMainData.mazeData.rankList) {
         passRewards[step.vipRewardItemId] += step.vipRewardItemCount;
+        wins = std::max(wins, step.activeNeedLevel);
+    }
+    mContentPane()->m_headTips->setVar("wins", std::to_string(wins))->applyVars();
     // The player gets this chest immediately.
     const std::optional<ShopPassport> offer = passOffer();
     if (const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0))

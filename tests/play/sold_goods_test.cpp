@@ -459,10 +459,12 @@ TEST_P(SoldGoods, IncludeAllGiftsOfTheSeasonPass) {
                    {"goldIcon", "count"},
                    {"headIcon", "count"},
                    {"otherIcon", "count"}});
+    const int wins = numbersOn(game(), "MazePassInfoView/headTips").at(0);
+    EXPECT_EQ(numbersOn(game(), "MazePassInfoView/n28").at(0), season().passport->seasonRemainTime / server::day);
     expectGoods(gifts, [&] {
         ASSERT_TRUE(game().tap("MazePassInfoView/buyBtn"));
         waitForDelivery(game());
-        game().runDebugCommands({"season 200"});
+        game().runDebugCommands({"season " + std::to_string(wins)});
         advanceTime(game(), season().passport->seasonRemainTime - 3600);
         for (const SeasonRank& step : std::vector(season().rankList)) {
             BattleMainProxy::inst().SeasonRewardRqst(step.id, 0, 1);
