@@ -37,8 +37,10 @@ enum class Goal {
     CardsAsked,  // requested from the guild
     Advert,      // watched to the end
 
-    // For these goals only the highest reported number counts.
+    // For this goal only the last reported number counts. It is 0 after a defeat.
     WinsInARow,
+
+    // For these goals only the highest reported number counts.
     LineLength,
     HeroLevel,
     HeroesOwned,

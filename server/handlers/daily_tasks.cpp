@@ -108,16 +108,15 @@ static void sendDailyTasks(Context& context, const CG_DailyTask_Data_Rqst& reque
 }
 static const RegisterHandler<&sendDailyTasks> sendDailyTasksHandler;
 
-// Returns whether the task made progress.
+// Returns whether the task's progress changed. A defeat ends a series of wins, but a finished task stays finished.
 static bool advanceDailyTask(Context& context, ActivityBook& book, int id, int amount, Goal goal) {
     const auto existing = std::ranges::find(book.begun, id, &DailyTask::taskId);
     DailyTask& task = existing == book.begun.end() ? book.begun.emplace_back(DailyTask{id}) : *existing;
     if (task.taskStatus == Done) return false;
     const int sum = context.tables.number(dailyTaskTable, id, "sum"), before = task.taskSum;
-    const int reached = std::min(isCumulative(goal) ? before + amount : std::min(amount, book.wins), sum);
-    task.taskSum = std::max(before, reached);
+    task.taskSum = std::min(isCumulative(goal) ? before + amount : std::min(amount, book.wins), sum);
     if (task.taskSum == sum) task.taskStatus = Done;
-    return task.taskSum > before;
+    return task.taskSum != before;
 }
 
 static void addDailyTaskProgress(Context& context, Player& player, Goal goal, int amount) {

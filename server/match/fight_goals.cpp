@@ -25,7 +25,7 @@ static void reportFightGoals(Context& context, const RewardedFight& end) {
     report(Goal::Win, fight.result.isWin);
     int& row = context.editBook<WinningBook>(end.player.id).row;
     row = fight.result.isWin ? row + 1 : 0;
-    report(Goal::WinsInARow, row);
+    AtGoalProgress::run(context, end.player, Goal::WinsInARow, row);
     constexpr int longLine = 6;
     report(Goal::LongLine,
            static_cast<int>(std::ranges::count_if(tally.lines, [](int line) { return line >= longLine; })));

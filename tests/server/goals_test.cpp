@@ -71,12 +71,12 @@ struct Deed {
 constexpr int greenColour = 1, redColour = 2, blueColour = 3, yellowColour = 4;
 constexpr int greenHero = 20002, callsAHelper = 30002, sevenLevels = 30006, allExpeditions = -1;
 
-// Returns the progress that these fights make if no win follows another win.
+// Returns the progress that these fights make if wins and losses alternate.
 GoalCounts fights(int wins, int losses) {
     return {{"Play # fights", wins + losses},
             {"Win # fights", wins},
             {"Win your first fight", wins},
-            {"Win # fights in a row", wins > 0}};
+            {"Win # fights in a row", wins > losses}};
 }
 // Returns the progress that the default lines of a FightPlan make.
 GoalCounts greenLines(int count) {

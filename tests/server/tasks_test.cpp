@@ -264,7 +264,7 @@ TEST_F(DailyTasks, TheHighestRankHasEachTaskInTheTable) {
     EXPECT_EQ(asked, columnValues("activitytask_mobile", "id"));
 }
 
-TEST_F(DailyTasks, OnlyWinsOfTheSameDayCountAsWinsInARow) {
+TEST_F(DailyTasks, WinsInARowAreThoseOfTheSameDaySinceTheLastLoss) {
     player.runDebugCommand("cup 300");
     const auto inARow = [&] {
         const std::vector<DailyTask> tasks = dailyTasks().taskList;
@@ -274,10 +274,12 @@ TEST_F(DailyTasks, OnlyWinsOfTheSameDayCountAsWinsInARow) {
     EXPECT_EQ(inARow(), 1) << "only one of the two wins was today";
     player.runDebugCommand("row 3");
     player.runDebugCommand("row 1");
-    EXPECT_EQ(inARow(), 2) << "a loss must not lower the best series of wins";
+    EXPECT_EQ(inARow(), 1) << "a loss must end the series of wins";
     for (int wins = 0; wins < 3; ++wins)
         player.runDebugCommand("won " + std::to_string(static_cast<int>(EMatchType::FreeBattle)));
     EXPECT_EQ(inARow(), 3) << "wins in unranked fights must count, too";
+    player.runDebugCommand("row 1");
+    EXPECT_EQ(inARow(), 3) << "a finished task must stay finished";
 }
 
 // ---- Achievements
