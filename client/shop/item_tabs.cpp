@@ -1,4 +1,6 @@
 // Shop tabs that sell hero cards, gems, gold, avatars and weekly packages.
+#include <algorithm>
+
 #include "client/account/game_ad_manager.h"
 #include "client/activities/activity_proxy.h"
 #include "client/config/hero_config.h"
@@ -212,6 +214,17 @@ void GoldShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
 
 // ---- Avatars
 
+// Returns whether the next offers can contain an avatar or frame that the player doesn't own and that isn't here today.
+static bool canNewAvatarsCome(const AvatarData& today) {
+    return std::ranges::any_of(
+        HeadPortraitConfigManager::Instance().GetAllConfig(), [&](const HeadPortraitConfig* row) {
+            const bool isSold = row->type == E_HeadUnlockType::GOLD || row->type == E_HeadUnlockType::GEMS;
+            return isSold && row->limit_rk <= gameDataPorx::inst()._data.rankMax &&
+                   !ItemProxy::inst().CheckHavingItem(row->ID) &&
+                   std::ranges::count(today.items, row->ID, &ShopHeadItem::headId) == 0;
+        });
+}
+
 void AvatarShopUI::RefreshGCom() {
     PATCHABLE(AvatarShopUI::RefreshGCom);
     const std::optional<AvatarData>& data = ShopProxy::inst().shopDatas.avatarData;
@@ -219,6 +232,7 @@ void AvatarShopUI::RefreshGCom() {
     std::string goods;
     for (const ShopHeadItem& head : data->items) goods += std::to_string(head.headId) + " ";
     if (IsNew(goods)) com().m_born->play();
+    com().m_coungDown->setVisible(canNewAvatarsCome(*data));
     UpdateRemainTime();
     ShopUI::UI_avatarItemCom* const cells[] = {com().m_item1, com().m_item2, com().m_item3};
     for (size_t i = 0; i < std::size(cells); ++i) {

@@ -404,6 +404,16 @@ TEST_F(ShopPage, ShowsTheNextPlayersOffersAfterALogOut) {
     EXPECT_NO_FATAL_FAILURE(closeRewards());
 }
 
+TEST_F(ShopPage, AnnouncesNewAvatarsOnlyIfSomeAreLeft) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const auto isAnnounced = [] { return page()->items.at(Kind::AVATAR)->gcom()->child("coungDown")->visible(); };
+    EXPECT_TRUE(isAnnounced());
+    game().runDebugCommands({"complete 0"});
+    page()->RefreshItem();
+    game().run(0.2);
+    EXPECT_FALSE(isAnnounced());
+}
+
 TEST_F(ShopPage, CanBeOpenedAgainAndAgain) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     const auto tabs = page()->items.size();
