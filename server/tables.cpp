@@ -98,7 +98,7 @@ const Tables::Table* Tables::find(const std::string& name) {
         if (error && known == m_files.end()) return nullptr;
         File& file = m_files[name];
         file.lastCheck = m_checkNumber;
-        // Some editors delete a file for a moment while they save it.
+        // Keep the old table while the file is missing: some editors delete it for a moment when they save it.
         if (!error && file.state != std::pair(static_cast<long long>(written), static_cast<unsigned long long>(size))) {
             file.state = {written, size};
             reloadFile(file, path);

@@ -15,8 +15,8 @@ class CountDown : public Singleton<CountDown> {
   public:
     using CallBack = std::function<void(ui::TextField*, int secondsLeft)>;
 
-    // Also calls back immediately for a new field. If the field is already registered, only replaces its end and
-    // callback.
+    // Registers a field for a countdown to `time`, in Unix seconds, and calls back immediately. If the field is already
+    // registered, only replaces its time and callback.
     void AddCountDown(ui::TextField* field, int time, CallBack callBack);
     void SetCountDown(ui::TextField* field, int time, CallBack callBack);
     // Takes effect after the next callbacks.

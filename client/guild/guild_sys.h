@@ -40,7 +40,7 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     bool m_looksOn = false;  // the player has a guild, and looks at the list of all guilds
     void RefreshHallView();
     void StopRefreshEventList();
-    // Loads new chat messages and events in a few seconds.
+    // Loads new chat messages and events after a few seconds.
     void StartDelayTime();
     engine::Routine RefreshFightData();
     // The invitation to join a guild, which opens by itself in the lobby.

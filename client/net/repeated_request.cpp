@@ -3,7 +3,7 @@
 #include "client/net/net_manager.h"
 
 static engine::Routine repeatRequest(int command, std::function<void()> send) {
-    // Wait a moment after LongTimeMsgHandler has shown a notice, because the next reply hides it, even an error.
+    // LongTimeMsgHandler shows a notice, which any reply hides. So wait before the next request.
     constexpr double noticeDelay = 1, readingTime = 2;
     NetManager& net = NetManager::inst();
     for (send();;) {

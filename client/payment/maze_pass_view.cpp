@@ -119,7 +119,7 @@ void MazePassView::ShowNextLantern() {
     view.m_progressBar->tweenValue(std::min(wins, step->activeNeedLevel), 0.5);
     view.m_progress->setText(engine::format("{0}/{1}", wins, step->activeNeedLevel));
     using Tip = BattleMainUI::UI_MazePassView::SkipTip;
-    // If the lantern of the current step is lit already, it is the last one.
+    // The current step is the next one to reach. Its lantern is lit only if all steps are reached.
     view.m_skipTip.show(step->freeRewardIsActive == 1 ? Tip::done : isWaitingForItsDay(*step) ? Tip::waits : Tip::wins);
     const auto rewardText = [](int itemId, int count) {
         return engine::format("<img src='{0}' width='50' height='50'/> {1:N0}", UIHepler::GetItemSmallIcon(itemId),

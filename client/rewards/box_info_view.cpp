@@ -43,7 +43,8 @@ void BoxInfoView::SetTitle(const BoxInfoData& box) {
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(box.itemId);
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(box.itemId);
     view.m_tiptitle->setText(item ? UIHepler::GetString(item->name) : "");
-    // Only the chests of a league need a rank. Offers contain the others earlier than the shop sells them alone.
+    // The first rank at which this chest is won. Chests from the shop have none, because offers contain them before the
+    // shop sells them alone.
     const int firstRank = item ? item->limit_rk : 0;
     view.m_ranktitle->setVisible(firstRank > 0);
     view.m_ranktitle->setVar("num", std::to_string(firstRank))->applyVars();

@@ -40,7 +40,7 @@ static FortuneBook& updateFortuneChest(Context& context, int chest) {
     return book;
 }
 
-// The chest may contain cards of a hero who has just reached the highest level. Draws others when the shop is shown.
+// Lets the shop draw the chest's cards again, as some may be of the hero who has just reached the highest level.
 static void drawFortuneCardsAgain(Context& context, Player& player) {
     FortuneBook& book = context.editBook<FortuneBook>(player.id);
     if (book.bought == 0) book.day = 0;

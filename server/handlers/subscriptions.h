@@ -12,7 +12,8 @@ using AtBenefitsEnd = Hook<struct BenefitsEnd, Context&, const Player&>;
 // Returns the Unix second at which the player's benefits ended, or 0 if they have some now or never had any.
 int benefitsEndedAt(Context& context, const std::string& playerId);
 
-// Returns whether the player's rank is so low that the day's first wins are multiplied without the benefits, too.
+// Returns whether the player's rank is so low that even without the benefits, the day's first wins bring a multiplied
+// reward.
 bool isBeginner(const Player& player);
 // Returns the extra gold for a win with this much gold, or 0 if the player isn't a subscriber.
 int extraGoldForSubscriber(Context& context, const Player& player, int gold);

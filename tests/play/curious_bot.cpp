@@ -327,7 +327,6 @@ void CuriousBot::followBadges() {
         }
         ui::Root::inst().tap(target);
         m_game.run(1);
-        // Claim what can be claimed there.
         for (int i = 0; i < 3 && claimSomething(); ++i) continue;
     }
     returnToLobby();

@@ -49,7 +49,7 @@ bool isChest(const std::string& picture) {
     return picture.find("Chest/") != std::string::npos || picture.ends_with("/sign_info");
 }
 
-// Returns the item that a picture shows, or 0 if there is none. Different chests have the same picture.
+// Returns the item that a picture shows, or 0 if there is none. Not for chests, as several have the same picture.
 int itemInPicture(const std::string& url) {
     static const std::map<std::string, int> items = [] {
         std::map<std::string, int> all = {{"common/gold", gold}, {"common/gem", gems}, {"common/hero_card", allCards}};

@@ -126,7 +126,7 @@ TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
     EXPECT_LT(fighter.winAgainstBot().coin, gold);
 }
 
-// The window of a pass that has wins shows today's extra rewards, and not what the pass brings.
+// If the server reports wins for a pass, its window shows what they have brought today instead of what the pass offers.
 TEST_F(Subscriptions, WinsCountOnlyForAnActivePass) {
     Fighter fighter(*server, "one");
     fighter.runDebugCommand(monthCard);
@@ -139,8 +139,8 @@ TEST_F(Subscriptions, WinsCountOnlyForAnActivePass) {
     EXPECT_EQ(activities().monthCardStatus.fightWinCount, 0) << "the month card has ended";
 }
 
-// The window about the daily limit of rewards shows players without a card what it would have added. At low ranks, the
-// first wins are doubled for everybody, so a card adds less.
+// The window about the daily limit of rewards tells players without a month card what a card would have added. At low
+// ranks, the first wins are doubled for everybody, so a card adds less.
 TEST_F(Subscriptions, PlayersWithoutACardSeeWhatItWouldHaveAdded) {
     for (const char* cups : {"cup 0", "cup 400"}) {
         Fighter plain(*server, std::string("plain, ") + cups), subscriber(*server, std::string("card, ") + cups);
