@@ -442,7 +442,8 @@ TEST_P(SoldGoods, AreWhatTheScreenShows) {
             }
             ++bought;
         }
-        EXPECT_EQ(bought == 0, GetParam().missing.contains(offer.name)) << bought << " were bought";
+        EXPECT_EQ(bought == 0, GetParam().missing.contains(offer.name))
+            << "`missing` must list the offers that this player can't buy. The player has bought " << bought;
     }
 }
 

@@ -304,7 +304,7 @@ class GoalSentences : public testing::Test {
             for (const auto& [language, texts] : translations) {
                 const auto translation = texts.find(text);
                 if (translation == texts.end()) {
-                    ADD_FAILURE() << "not translated to " << language << ": " << text;
+                    ADD_FAILURE() << language << "_str_mobile.csv has no translation of: " << text;
                     continue;
                 }
                 const std::multiset<int> numbers = numbersWithSum(text, sum),
