@@ -111,7 +111,7 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
         FeatureWindows::closeAll(game);
         for (const auto& [path, value] : first) {
             const auto unused = second.find(path), reopened = afterUse.find(path);
-            if (unused == second.end() || reopened == afterUse.end()) continue;
+            if (unused == second.end() || reopened == afterUse.end() || reopened->second == value) continue;
             // Skip properties that differed before the player used the window, because they depend on the time. But
             // compare what is written in input fields: if open() writes a text, and the window remembers it, the second
             // look already differs.
