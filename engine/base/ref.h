@@ -74,7 +74,7 @@ class Ref {
     operator T*() const { return get(); }
 
     friend bool operator==(const Ref& a, const Ref& b) { return a.get() == b.get(); }
-    friend bool operator==(const Ref& a, const T* b) { return a.get() == b; }
+    friend bool operator==(const Ref& a, T* b) { return a.get() == b; }
 
   private:
     void reset(T* target) {
