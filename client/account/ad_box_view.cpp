@@ -17,12 +17,10 @@ void AdBoxController::ShowAdBox(const std::string& title, const std::string& con
 }
 
 void AdBoxView::AddListeners() {
-    PATCHABLE(AdBoxView::AddListeners);
     m_listening.to(this, &AdBoxView::AdEndRspd);
 }
 
 void AdBoxView::OnShown() {
-    PATCHABLE(AdBoxView::OnShown);
     RefreshView();
 }
 

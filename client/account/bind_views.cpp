@@ -24,7 +24,6 @@ static const TextId gameAccount = 11006, noGuild = 50007;
 static constexpr int platformPage = 5;
 
 void BindAccountView::OnShown() {
-    PATCHABLE(BindAccountView::OnShown);
     BattleMainUI::UI_BindAccount& view = *mContentPane();
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
     view.m_BindType->setSelectedIndex(platformPage);
@@ -40,7 +39,6 @@ void BindAccountView::Bind() {
 }
 
 void BindView::OnInit() {
-    PATCHABLE(BindView::OnInit);
     AccountUI::UI_BindView& view = *mContentPane();
     view.m_phoneInput->onChanged.set({this, &BindView::OnPhoneInput});
     view.m_verificationCodeInput->onChanged.set({this, &BindView::OnVerificationCodeInput});
@@ -52,7 +50,6 @@ void BindView::OnInit() {
 }
 
 void BindView::AddListeners() {
-    PATCHABLE(BindView::AddListeners);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BindView::OnPhoneInput);
 }
 
@@ -87,7 +84,6 @@ void BindView::OnWechatBtnClick() {
 }
 
 void BindeTipsView::OnShown() {
-    PATCHABLE(BindeTipsView::OnShown);
     if (!AccountProx::inst().CloudAccount) return Hide();
     const CloudAccountInfo& other = *AccountProx::inst().CloudAccount;
     BattleMainUI::UI_BindeTips& view = *mContentPane();

@@ -28,7 +28,6 @@ using Policy = AccountUI::UI_PolicyLoginView::AgreePolicyCtrl;
 static const TextId acceptFirst = 17001;
 
 void PrivacyPolicyView::AddListeners() {
-    PATCHABLE(PrivacyPolicyView::AddListeners);
     mContentPane()->m_agreeBtn->onClick.set({this, &PrivacyPolicyView::OnAgreeBtnClick});
     mContentPane()->m_notAgreeBtn->onClick.set({this, &PrivacyPolicyView::OnNotAgreeBtnClick});
     mContentPane()->m_n15->onClick.set({this, &PrivacyPolicyView::OnAgreeLocationClick});
@@ -36,7 +35,6 @@ void PrivacyPolicyView::AddListeners() {
 }
 
 void PrivacyPolicyView::OnShown() {
-    PATCHABLE(PrivacyPolicyView::OnShown);
     LoadingSys::inst().HideLoadingInfo();
     mContentPane()->m_n3->setVar("page", GateProxy::inst().data.privateProtocol)->applyVars();
 }
@@ -67,7 +65,6 @@ void PrivacyPolicyView::OnClickLink(const std::string& target) {
 }
 
 void PolicyLoginView::OnInit() {
-    PATCHABLE(PolicyLoginView::OnInit);
     mContentPane()->m_loginBtn->onClick.set({this, &PolicyLoginView::OnLoginBtnClick});
     mContentPane()->m_userProtocolTxt->onClick.set({this, &PolicyLoginView::ShowProtocol});
     mContentPane()->m_privateProtocolTxt->onClick.set({this, &PolicyLoginView::ShowProtocol});
@@ -75,7 +72,6 @@ void PolicyLoginView::OnInit() {
 }
 
 void PolicyLoginView::OnShown() {
-    PATCHABLE(PolicyLoginView::OnShown);
     // Tick the box for players who have accepted the terms before.
     const bool hasAccepted = StoredAccount::agreedPolicy.get();
     mContentPane()->m_welcomeCtrl.show(hasAccepted);
@@ -116,7 +112,6 @@ void PolicyLoginView::ShowProtocol() {
 }
 
 void ProtocolView::AddListeners() {
-    PATCHABLE(ProtocolView::AddListeners);
     mContentPane()->m_returnBtn->onClick.set({this, &ProtocolView::Hide});
     mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
 }
@@ -145,13 +140,11 @@ void ProtocolView::OnOkBtnClick() {
 }
 
 void RightAgeView::OnInit() {
-    PATCHABLE(RightAgeView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &RightAgeView::Hide});
     mContentPane()->m_returnBtn->onClick.set({this, &RightAgeView::Hide});
 }
 
 void RightAgeView::OnShown() {
-    PATCHABLE(RightAgeView::OnShown);
     AccountSys::inst().isShowShowRightAgeView = true;
     StoredAccount::sawRightAge.set(true);
 }

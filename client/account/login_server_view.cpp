@@ -8,7 +8,6 @@
 REGISTER_WINDOW(LoginServerView, Layer::Login);
 
 void LoginServerView::OnShown() {
-    PATCHABLE(LoginServerView::OnShown);
     LoadingSys::inst().HideLoadingInfo();
     mContentPane()->m_loginBtn->onClick.set({this, &LoginServerView::loginbtnonclick});
     mContentPane()->m_userId->setText(AccountProx::inst().getUId());

@@ -22,7 +22,6 @@ using LoginContent = AccountUI::UI_LoginView;
 static const TextId acceptTermsFirst = 500007;
 
 void LoginView::OnInit() {
-    PATCHABLE(LoginView::OnInit);
     AccountUI::UI_LoginView& view = *mContentPane();
     view.m_accountInput->onChanged.set({this, &LoginView::CheckAccountInputSize});
     view.m_passwordInput->onChanged.set({this, &LoginView::CheckPasswordInputSize});
@@ -48,13 +47,11 @@ void LoginView::OnInit() {
 }
 
 void LoginView::AddListeners() {
-    PATCHABLE(LoginView::AddListeners);
     m_listening.to(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR, this, &LoginView::ShowContent);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LoginView::UpdateTime);
 }
 
 void LoginView::OnShown() {
-    PATCHABLE(LoginView::OnShown);
     LoadingSys::inst().HideLoadingInfo();
     LoadingSys::inst().SetRightAgeBtnCtrl(false);
     AccountInput::showNoticeOrPing();

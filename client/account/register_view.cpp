@@ -15,7 +15,6 @@ REGISTER_WINDOW(RegisterView, Layer::Register);
 using RegisterContent = AccountUI::UI_RegisterView;
 
 void RegisterView::AddListeners() {
-    PATCHABLE(RegisterView::AddListeners);
     AccountUI::UI_RegisterView& view = *mContentPane();
     view.m_accountInput->onChanged.set({this, &RegisterView::CheckAccountInputSize});
     view.m_passwordInput->onChanged.set({this, &RegisterView::CheckPasswordInputSize});

@@ -41,7 +41,6 @@ static int renamePrice() {
 }
 
 void SettingView::OnInit() {
-    PATCHABLE(SettingView::OnInit);
     SettingUI::UI_SettingUI& view = *mContentPane();
     view.m_cover->onClick.set({this, &SettingView::Hide});
     view.m_closeBtn->onClick.set({this, &SettingView::Hide});
@@ -65,19 +64,16 @@ void SettingView::OnInit() {
 }
 
 void SettingView::AddListeners() {
-    PATCHABLE(SettingView::AddListeners);
     m_listening.to(this, &SettingView::UserBindingRspd);
     m_listening.to(gameDataPorx::inst().changed, this, &SettingView::ShowNameAndPrice);
 }
 
 void SettingView::OnShown() {
-    PATCHABLE(SettingView::OnShown);
     RefreshView();
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
 }
 
 void SettingView::OnHide() {
-    PATCHABLE(SettingView::OnHide);
     GuideSys::inst().OfferStep();
 }
 

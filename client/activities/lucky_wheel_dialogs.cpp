@@ -24,7 +24,6 @@ REGISTER_WINDOW(LuckyTipView, Layer::Result);
 // ---- Tickets
 
 void LuckyBuyItemView::OnInit() {
-    PATCHABLE(LuckyBuyItemView::OnInit);
     UI_LuckyBuyItemView& view = *mContentPane();
     view.m_cover->onClick.set({this, &LuckyBuyItemView::Hide});
     view.m_closeBtn->onClick.set({this, &LuckyBuyItemView::Hide});
@@ -34,7 +33,6 @@ void LuckyBuyItemView::OnInit() {
 }
 
 void LuckyBuyItemView::AddListeners() {
-    PATCHABLE(LuckyBuyItemView::AddListeners);
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &LuckyBuyItemView::ShowCost);
 }
@@ -74,7 +72,6 @@ void LuckyBuyItemView::Buy() {
 // ---- Winners
 
 void LuckyRecordView::OnInit() {
-    PATCHABLE(LuckyRecordView::OnInit);
     UI_LyckyRecordView& view = *mContentPane();
     view.m_cover->onClick.set({this, &LuckyRecordView::Hide});
     view.m_closeBtn->onClick.set({this, &LuckyRecordView::Hide});
@@ -82,7 +79,6 @@ void LuckyRecordView::OnInit() {
 }
 
 void LuckyRecordView::OnShown() {
-    PATCHABLE(LuckyRecordView::OnShown);
     ActivityProxy::inst().GetLotteryRecord();
     RefreshUI();
 }
@@ -111,7 +107,6 @@ void LuckyRecordView::ShowRecord(int index, UI_recordItem& line) {
 // ---- Rules
 
 void LuckyTipView::OnInit() {
-    PATCHABLE(LuckyTipView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &LuckyTipView::Hide});
     mContentPane()->m_closeBtn->onClick.set({this, &LuckyTipView::Hide});
 }

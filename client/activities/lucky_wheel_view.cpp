@@ -56,7 +56,6 @@ static bool mustWaitForTurn() {
 }
 
 void LuckyWheelView::OnInit() {
-    PATCHABLE(LuckyWheelView::OnInit);
     UI_LuckyWheelView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &LuckyWheelView::Hide});
     view.m_oneBtn->onClick.set({this, &LuckyWheelView::GetOneLucky});
@@ -71,7 +70,6 @@ void LuckyWheelView::OnInit() {
 }
 
 void LuckyWheelView::AddListeners() {
-    PATCHABLE(LuckyWheelView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LuckyWheelView::UpdateTime);
     m_listening.to(gameDataPorx::inst().changed, this, &LuckyWheelView::CurrencyChanged);
@@ -80,7 +78,6 @@ void LuckyWheelView::AddListeners() {
 }
 
 void LuckyWheelView::OnHide() {
-    PATCHABLE(LuckyWheelView::OnHide);
     ActivityProxy::inst().isQuickBuyLottery = false;
     MusicManager::inst().StopSound(turningSound);
     if (!items.empty()) Reveal(std::exchange(items, {}));

@@ -21,7 +21,6 @@ static const GlobalChallengeActivity* findTimedMode(EMatchType type) {
 }
 
 void ChallengeCopyInfoView::OnInit() {
-    PATCHABLE(ChallengeCopyInfoView::OnInit);
     ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
     view.m_returnBtn->onClick.set({this, &ChallengeCopyInfoView::Hide});
     view.m_tipsBtn->onClick.set({this, &ChallengeCopyInfoView::OnTipsBtnClick});
@@ -29,18 +28,15 @@ void ChallengeCopyInfoView::OnInit() {
 }
 
 void ChallengeCopyInfoView::AddListeners() {
-    PATCHABLE(ChallengeCopyInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeCopyInfoView::RefreshView);
 }
 
 void ChallengeCopyInfoView::OnShown() {
-    PATCHABLE(ChallengeCopyInfoView::OnShown);
     RefreshView();
 }
 
 void ChallengeCopyInfoView::OnHide() {
-    PATCHABLE(ChallengeCopyInfoView::OnHide);
     if (!uiWindowManager::inst().isHideAllWindow) ActivitySys::inst().ShowChallengeView();
 }
 
@@ -165,7 +161,6 @@ void ChallengeCopyInfoView::OnFightBtnClick() {
 // ---- The bubble
 
 void ChallengeRewardInfoView::OnInit() {
-    PATCHABLE(ChallengeRewardInfoView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &ChallengeRewardInfoView::Hide});
     mContentPane()->m_icon->onClick.set({this, &ChallengeRewardInfoView::OnIconClick});
 }

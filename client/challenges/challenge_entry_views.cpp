@@ -43,14 +43,12 @@ static void showLimits(ui::TextField* text, int power, int level, int hp) {
 // ---- Permanent challenges
 
 void ChallengeExplainView::OnInit() {
-    PATCHABLE(ChallengeExplainView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ChallengeExplainView::Hide});
     mContentPane()->m_cover->onClick.set({this, &ChallengeExplainView::Hide});
     mContentPane()->m_joinBtn->onClick.set({this, &ChallengeExplainView::OnJoinClick});
 }
 
 void ChallengeExplainView::AddListeners() {
-    PATCHABLE(ChallengeExplainView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeExplainView::Refresh);
 }
@@ -106,7 +104,6 @@ void ChallengeExplainView::OnJoinClick() {
 }
 
 void ChallengeModeDesView::OnInit() {
-    PATCHABLE(ChallengeModeDesView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ChallengeModeDesView::Hide});
     mContentPane()->m_cover->onClick.set({this, &ChallengeModeDesView::Hide});
 }
@@ -126,7 +123,6 @@ void ChallengeModeDesView::SetChallengeType(EChallengeType type) {
 // ---- Timed modes
 
 void ChallengeCopyExplainView::OnInit() {
-    PATCHABLE(ChallengeCopyExplainView::OnInit);
     ChallengeUI::UI_CopyChallengeExplainView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &ChallengeCopyExplainView::Hide});
     view.m_cover->onClick.set({this, &ChallengeCopyExplainView::Hide});
@@ -135,7 +131,6 @@ void ChallengeCopyExplainView::OnInit() {
 }
 
 void ChallengeCopyExplainView::AddListeners() {
-    PATCHABLE(ChallengeCopyExplainView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeCopyExplainView::Refresh);
 }
@@ -198,7 +193,6 @@ void ChallengeCopyExplainView::OnStartChallengeClick() {
 }
 
 void ChallengeCopyModeDesView::OnInit() {
-    PATCHABLE(ChallengeCopyModeDesView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ChallengeCopyModeDesView::Hide});
     mContentPane()->m_cover->onClick.set({this, &ChallengeCopyModeDesView::Hide});
 }

@@ -28,7 +28,6 @@ static const ChallengeData* currentRun() {
 }
 
 void ChallengeInfoView::OnInit() {
-    PATCHABLE(ChallengeInfoView::OnInit);
     ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
     view.m_returnBtn->onClick.set({this, &ChallengeInfoView::Hide});
     view.m_tipsBtn->onClick.set({this, &ChallengeInfoView::OnTipsBtnClick});
@@ -38,18 +37,15 @@ void ChallengeInfoView::OnInit() {
 }
 
 void ChallengeInfoView::AddListeners() {
-    PATCHABLE(ChallengeInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeInfoView::RefreshView);
 }
 
 void ChallengeInfoView::OnShown() {
-    PATCHABLE(ChallengeInfoView::OnShown);
     RefreshView();
 }
 
 void ChallengeInfoView::OnHide() {
-    PATCHABLE(ChallengeInfoView::OnHide);
     if (!uiWindowManager::inst().isHideAllWindow) ActivitySys::inst().ShowChallengeView();
 }
 
@@ -148,13 +144,11 @@ void ChallengeInfoView::OnFightBtnClick() {
 // ---- A win
 
 void ChallengeWinView::OnInit() {
-    PATCHABLE(ChallengeWinView::OnInit);
     mContentPane()->m_okBtn->onClick.set({this, &ChallengeWinView::Hide});
     UIVfxDatas::Place(mContentPane()->m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
 }
 
 void ChallengeWinView::OnShown() {
-    PATCHABLE(ChallengeWinView::OnShown);
     GamePlayController::isInBattle = false;
     mContentPane()->m_born->play();
     SetData();
@@ -174,7 +168,6 @@ void ChallengeWinView::SetData() {
 }
 
 void ChallengeWinView::OnHide() {
-    PATCHABLE(ChallengeWinView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;
     const EMatchType fought = ActivityProxy::inst().challengeActivityData.curMathchType;
     if (ActivityProxy::inst().challengeActivityData.IsTimedMode(fought))

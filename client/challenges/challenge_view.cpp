@@ -44,7 +44,6 @@ static bool isLocked(const ChallengeData& challenge) {
 }
 
 void ChallengeView::OnInit() {
-    PATCHABLE(ChallengeView::OnInit);
     ChallengeUI::UI_ChallengeView& view = *mContentPane();
     view.m_expIcon->onClick.set({this, &ChallengeView::ShowBaseHomeView});
     view.m_basebar->onClick.set({this, &ChallengeView::ShowBaseHomeView});
@@ -57,7 +56,6 @@ void ChallengeView::OnInit() {
 }
 
 void ChallengeView::AddListeners() {
-    PATCHABLE(ChallengeView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeView::RefreshItem);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ChallengeView::UpdateRemainTime);
@@ -65,13 +63,11 @@ void ChallengeView::AddListeners() {
 }
 
 void ChallengeView::OnShown() {
-    PATCHABLE(ChallengeView::OnShown);
     SetTopData();
     RefreshItem();
 }
 
 void ChallengeView::OnHide() {
-    PATCHABLE(ChallengeView::OnHide);
     BattleMainSys::inst().RefreshActivity();
 }
 

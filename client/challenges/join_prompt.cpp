@@ -26,7 +26,6 @@ class ChallengeJoinView : public UIWindowBase<BattleMainUI::UI_JoinChallengeView
 REGISTER_WINDOW(ChallengeJoinView, Layer::Result);
 
 void ChallengeJoinView::OnInit() {
-    PATCHABLE(ChallengeJoinView::OnInit);
     BattleMainUI::UI_JoinChallengeView& view = *mContentPane();
     for (ui::Widget* away :
          std::initializer_list<ui::Widget*>{view.m_closetipbg, view.m_closeBtn, view.m_double_cancelBtn})
@@ -41,7 +40,6 @@ void ChallengeJoinView::GoToHall() {
 }
 
 void ChallengeJoinView::OnHide() {
-    PATCHABLE(ChallengeJoinView::OnHide);
     if (mContentPane()->m_notTipCon.isOn()) engine::Preferences::setInt(noInvitationKey, 1);
 }
 

@@ -68,6 +68,8 @@ class PatchSlotBase : public engine::ScriptOperation {
     void fill(std::shared_ptr<const PatchBody> body);
     void clear() { fill(nullptr); }
     void skipReplacementOnce(bool skip) override { m_skipsReplacement = skip; }
+    // Returns whether the object of a call, such as a window, was destroyed during the call.
+    virtual bool isDestroyed(const void* object) const { return false; }
 
     // Returns the slots of all overloads with this name.
     static std::vector<PatchSlotBase*> find(std::string_view name);
@@ -105,6 +107,11 @@ class PatchSlot : public PatchSlotBase {
 
     using PatchSlotBase::fill;
     using PatchSlotBase::PatchSlotBase;
+
+    bool isDestroyed(const void* object) const override {
+        if constexpr (std::is_base_of_v<engine::Object, Class>) return static_cast<const Class*>(object)->isDestroyed();
+        return false;
+    }
 
     // Replaces the method by a C++ function, which takes the object and the arguments.
     template <class F>

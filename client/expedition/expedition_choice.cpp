@@ -32,7 +32,6 @@ static constexpr int colourCount = 4;
 // ---- Heroes
 
 void ExpeditionHeroView::OnInit() {
-    PATCHABLE(ExpeditionHeroView::OnInit);
     UI_ExpeditionHeroView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &ExpeditionHeroView::Hide});
     view.m_cover->onClick.set({this, &ExpeditionHeroView::Hide});
@@ -40,7 +39,6 @@ void ExpeditionHeroView::OnInit() {
 }
 
 void ExpeditionHeroView::AddListeners() {
-    PATCHABLE(ExpeditionHeroView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionHeroView::UpdateRemainTime);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionHeroView::UpdateUI);
@@ -48,13 +46,11 @@ void ExpeditionHeroView::AddListeners() {
 }
 
 void ExpeditionHeroView::OnShown() {
-    PATCHABLE(ExpeditionHeroView::OnShown);
     UpdateUI();
 }
 
 // The window below shows the team, so redraw it.
 void ExpeditionHeroView::OnHide() {
-    PATCHABLE(ExpeditionHeroView::OnHide);
     ExpeditionSys::inst().RefreshDispatchView();
 }
 
@@ -132,7 +128,6 @@ void ExpeditionHeroView::UpdateRemainTime() {
 // ---- Helpers
 
 void ExpeditionAssistView::OnInit() {
-    PATCHABLE(ExpeditionAssistView::OnInit);
     UI_ExpeditionAssistView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &ExpeditionAssistView::Hide});
     view.m_cover->onClick.set({this, &ExpeditionAssistView::Hide});
@@ -140,14 +135,12 @@ void ExpeditionAssistView::OnInit() {
 }
 
 void ExpeditionAssistView::AddListeners() {
-    PATCHABLE(ExpeditionAssistView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionAssistView::UpdateRemainTime);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionAssistView::RefreshView);
 }
 
 void ExpeditionAssistView::OnShown() {
-    PATCHABLE(ExpeditionAssistView::OnShown);
     const ExpeditionRef expedition = ExpeditionProxy::inst().GetCurrSelectExpeditionData();
     if (!expedition) return Hide();
     tempUid = expedition->guildAssistUid;
@@ -243,26 +236,22 @@ void ExpeditionAssistView::OnOkBtnClick() {
 // ---- All teams together
 
 void ExpeditionQuickDispatchView::OnInit() {
-    PATCHABLE(ExpeditionQuickDispatchView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ExpeditionQuickDispatchView::Hide});
     mContentPane()->m_cover->onClick.set({this, &ExpeditionQuickDispatchView::Hide});
     mContentPane()->m_okBtn->onClick.set([] { ExpeditionProxy::inst().QuickDispatchTask(); });
 }
 
 void ExpeditionQuickDispatchView::AddListeners() {
-    PATCHABLE(ExpeditionQuickDispatchView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionQuickDispatchView::RefreshView);
     m_listening.to(heroProxy::inst().changed, this, &ExpeditionQuickDispatchView::RefreshView);
 }
 
 void ExpeditionQuickDispatchView::OnShown() {
-    PATCHABLE(ExpeditionQuickDispatchView::OnShown);
     RefreshView();
 }
 
 void ExpeditionQuickDispatchView::OnHide() {
-    PATCHABLE(ExpeditionQuickDispatchView::OnHide);
     ExpeditionProxy::inst().ClearAllDispatchTeam();
 }
 

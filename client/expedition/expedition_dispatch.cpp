@@ -28,7 +28,6 @@ static const TextId choiceOpensAtLevel = 100903, nobodyIsStrongEnough = 100904, 
 static constexpr Parameter levelOfTheChoice{92};
 
 void ExpeditionDispatchView::OnInit() {
-    PATCHABLE(ExpeditionDispatchView::OnInit);
     UI_ExpeditionDispatchView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &ExpeditionDispatchView::CloseView});
     view.m_cover->onClick.set({this, &ExpeditionDispatchView::CloseView});
@@ -41,19 +40,16 @@ void ExpeditionDispatchView::OnInit() {
 }
 
 void ExpeditionDispatchView::AddListeners() {
-    PATCHABLE(ExpeditionDispatchView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionDispatchView::RefreshView);
     m_listening.to(heroProxy::inst().changed, this, &ExpeditionDispatchView::RefreshView);
 }
 
 void ExpeditionDispatchView::OnShown() {
-    PATCHABLE(ExpeditionDispatchView::OnShown);
     RefreshView();
 }
 
 void ExpeditionDispatchView::OnHide() {
-    PATCHABLE(ExpeditionDispatchView::OnHide);
     ExpeditionProxy& expeditions = ExpeditionProxy::inst();
     if (const ExpeditionRef expedition = expeditions.GetCurrSelectExpeditionData()) expedition->ClearAssist();
     expeditions.currSelectExpeditionIndex = -1;

@@ -26,7 +26,6 @@ static const TextId thisLevel = 100905, nextLevel = 100906, topLevel = 100907, n
 // ---- The list
 
 void ExpeditionView::OnInit() {
-    PATCHABLE(ExpeditionView::OnInit);
     UI_ExpeditionView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &ExpeditionView::Hide});
     view.m_closetipbg->onClick.set({this, &ExpeditionView::Hide});
@@ -38,14 +37,12 @@ void ExpeditionView::OnInit() {
 }
 
 void ExpeditionView::AddListeners() {
-    PATCHABLE(ExpeditionView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionView::UpdateRemainTime);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionView::RefreshView);
 }
 
 void ExpeditionView::OnShown() {
-    PATCHABLE(ExpeditionView::OnShown);
     RefreshView();
     PlayItemListAnim();
 }
@@ -89,19 +86,16 @@ void ExpeditionView::ShowLvUpVfx() {
 // ---- The level
 
 void ExpeditionLevelUpView::OnInit() {
-    PATCHABLE(ExpeditionLevelUpView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ExpeditionLevelUpView::Hide});
     mContentPane()->m_cover->onClick.set({this, &ExpeditionLevelUpView::Hide});
 }
 
 void ExpeditionLevelUpView::AddListeners() {
-    PATCHABLE(ExpeditionLevelUpView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionLevelUpView::SetData);
 }
 
 void ExpeditionLevelUpView::OnShown() {
-    PATCHABLE(ExpeditionLevelUpView::OnShown);
     SetData();
 }
 
@@ -143,18 +137,15 @@ void ExpeditionLevelUpView::SetLevelInfo(UI_ExpeditionLvInfoItem& panel, int lev
 // ---- The rules
 
 void ExpeditionHelpView::OnInit() {
-    PATCHABLE(ExpeditionHelpView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ExpeditionHelpView::Hide});
     mContentPane()->m_closetipbg->onClick.set({this, &ExpeditionHelpView::Hide});
 }
 
 void ExpeditionHelpView::AddListeners() {
-    PATCHABLE(ExpeditionHelpView::AddListeners);
     CloseOnEscape();
 }
 
 void ExpeditionHelpView::OnShown() {
-    PATCHABLE(ExpeditionHelpView::OnShown);
     UI_ExpeditionHelpView& view = *mContentPane();
     for (ui::Group* part : {view.m_rewardDesc, view.m_failDesc, view.m_dataDesc, view.m_n30}) part->ensureBounds();
 }

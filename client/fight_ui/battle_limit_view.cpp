@@ -18,7 +18,6 @@ using BattleMainUI::UI_BattleLimtiView;
 REGISTER_WINDOW(BattleLimitView, Layer::Detail);
 
 void BattleLimitView::OnInit() {
-    PATCHABLE(BattleLimitView::OnInit);
     UI_BattleLimtiView& view = *mContentPane();
     view.m_cover->onClick.set({this, &BattleLimitView::Hide});
     view.m_closeBtn->onClick.set({this, &BattleLimitView::Hide});
@@ -29,13 +28,11 @@ void BattleLimitView::OnInit() {
 }
 
 void BattleLimitView::AddListeners() {
-    PATCHABLE(BattleLimitView::AddListeners);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleLimitView::UpdateReaminTime);
     m_listening.to(this, &BattleLimitView::ActivityDataRspd);
 }
 
 void BattleLimitView::OnShown() {
-    PATCHABLE(BattleLimitView::OnShown);
     const bool isSilent = PlayerPrefsUtil::GetDailyFlag(E_DailyFlag::FightLimit);
     using Tick = UI_BattleLimtiView::NotTipCtrl;
     mContentPane()->m_notTipCtrl.show(isSilent ? Tick::silent : Tick::show);
@@ -86,7 +83,6 @@ void BattleLimitView::OnBattleBtnClick() {
 }
 
 void BattleLimitView::OnHide() {
-    PATCHABLE(BattleLimitView::OnHide);
     PlayerPrefsUtil::SetDailyFlag(E_DailyFlag::FightLimit,
                                   mContentPane()->m_notTipCtrl.shows(UI_BattleLimtiView::NotTipCtrl::silent));
 }

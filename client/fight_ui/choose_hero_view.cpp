@@ -33,13 +33,11 @@ static void showSlot(Slot* slot, Slot::UnknownCon state, int hero = 0) {
 }
 
 void ChooseHeroView::OnInit() {
-    PATCHABLE(ChooseHeroView::OnInit);
     m_originLeft = mContentPane()->m_leftHero->position();
     m_originRight = mContentPane()->m_rightHero->position();
 }
 
 void ChooseHeroView::OnShown() {
-    PATCHABLE(ChooseHeroView::OnShown);
     delayTimeContinue = engine::startRoutine(this, ChooseHeroDataRqst());
 }
 

@@ -10,7 +10,6 @@
 REGISTER_WINDOW(ExitBattleView, Layer::Frame);
 
 void ExitBattleView::OnInit() {
-    PATCHABLE(ExitBattleView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &ExitBattleView::LeaveTraining});
 }
 
@@ -25,6 +24,5 @@ void ExitBattleView::LeaveTraining() {
 }
 
 void ExitBattleView::OnHide() {
-    PATCHABLE(ExitBattleView::OnHide);
     MusicManager::inst().BGMPlay("EpicMenuFinal", 0.3f);
 }

@@ -73,7 +73,6 @@ static bool isFirstWin() {
 }
 
 void GameOverView::OnInit() {
-    PATCHABLE(GameOverView::OnInit);
     UI_gameoverUI& view = *mContentPane();
     view.m_getKeyBtn->onClick.set([] { PvpDataProxy::inst().FightChestKeyRqst(); });
     view.m_sureBtn->onClick.set({this, &GameOverView::OnOkBtnClick});
@@ -87,13 +86,11 @@ void GameOverView::OnInit() {
 }
 
 void GameOverView::AddListeners() {
-    PATCHABLE(GameOverView::AddListeners);
     m_listening.to(this, &GameOverView::FightChestKeyOpenRspd);
     m_listening.to(gameDataPorx::inst().changed, this, &GameOverView::ShowPrice);
 }
 
 void GameOverView::OnShown() {
-    PATCHABLE(GameOverView::OnShown);
     uiWindowManager::inst().ForceClose<GiveUpView>();
     GamePlayController::isInBattle = false;
     BattleMainSys::inst().CloseGameOver(true, false);
@@ -109,7 +106,6 @@ void GameOverView::OnShown() {
 }
 
 void GameOverView::OnHide() {
-    PATCHABLE(GameOverView::OnHide);
     // Collect the chest keys if the player hasn't done it.
     const bool isCollected =
         !mContentPane()->m_getKeyBtnCtrl.isOn() || NetManager::inst().isQueued(CG_Fight_ChestKey_Rqst::wCmd);

@@ -30,7 +30,6 @@ static bool canGiveUp() {
 }
 
 void GiveUpView::OnInit() {
-    PATCHABLE(GiveUpView::OnInit);
     UI_GiveUpUI& view = *mContentPane();
     view.m_tipbg->onTouchBegin.set({this, [this] { ShowPanel(false); }});
     view.m_settingBtn->onClick.set({this, &GiveUpView::TogglePanel});
@@ -42,14 +41,12 @@ void GiveUpView::OnInit() {
 }
 
 void GiveUpView::OnShown() {
-    PATCHABLE(GiveUpView::OnShown);
     mContentPane()->m_canSpeakCon.show(PvpDataProxy::inst().m_ShowEmo);
     FillLists();
     SetBtnState();
 }
 
 void GiveUpView::OnHide() {
-    PATCHABLE(GiveUpView::OnHide);
     PvpDataProxy::inst().m_IsShowGiveUp = false;
     MsgBoxController::inst().CloseMsgBox(E_MsgFlag::GiveUp);  // the question whether to give up
 }

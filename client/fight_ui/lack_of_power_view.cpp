@@ -21,14 +21,12 @@ REGISTER_WINDOW(LackOfPowerView, Layer::Notice);
 static constexpr Parameter usualChance{50}, lowestChance{51}, lostPerLevel{52}, lostPerPower{53};
 
 void LackOfPowerView::OnInit() {
-    PATCHABLE(LackOfPowerView::OnInit);
     mContentPane()->m_closetipbg->onClick.set({this, &LackOfPowerView::Hide});
     mContentPane()->m_ToHeroBtn->onClick.set({this, &LackOfPowerView::ToHeroes});
     mContentPane()->m_ToBattleBtn->onClick.set({this, &LackOfPowerView::ToBattle});
 }
 
 void LackOfPowerView::OnShown() {
-    PATCHABLE(LackOfPowerView::OnShown);
     PlayerPrefsUtil::SetDailyFlag(E_DailyFlag::LackOfPower, true);
     SetInfo();
 }

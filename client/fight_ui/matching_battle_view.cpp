@@ -40,7 +40,6 @@ static OneHero heroAt(const std::vector<OneHero>& heroes, int index) {
 }
 
 void MatchingBattleView::OnInit() {
-    PATCHABLE(MatchingBattleView::OnInit);
     UI_MatchingView& view = *mContentPane();
     view.m_cancelBtn->onClick.set({this, &MatchingBattleView::Cancel});
     UIVfxDatas::Place(view.m_centerVfx, "ui_glow_pipei", {0, 0, 1});
@@ -48,12 +47,10 @@ void MatchingBattleView::OnInit() {
 }
 
 void MatchingBattleView::AddListeners() {
-    PATCHABLE(MatchingBattleView::AddListeners);
     m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &MatchingBattleView::BackKey);
 }
 
 void MatchingBattleView::OnShown() {
-    PATCHABLE(MatchingBattleView::OnShown);
     UI_MatchingView& view = *mContentPane();
     view.m_cancelBtn->setVisible(PvpDataProxy::inst().m_matchType != EMatchType::Training);
     view.m_searchCtrl.show(BattleMainSys::inst()._isFriendlyBattleMatch ? UI_MatchingView::SearchCtrl::friendly

@@ -12,7 +12,6 @@ REGISTER_WINDOW(RoundTipView, Layer::Detail);
 static const TextId ownRound = 70001, rivalsRound = 70002;
 
 void RoundTipView::OnShown() {
-    PATCHABLE(RoundTipView::OnShown);
     constexpr double secondsShown = 0.8;
     GuideSys::inst().OfferStep();
     mContentPane()->m_showAni->play();

@@ -7,13 +7,11 @@
 REGISTER_WINDOW(UnlockNewModeView, Layer::Detail);
 
 void UnlockNewModeView::OnInit() {
-    PATCHABLE(UnlockNewModeView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &UnlockNewModeView::Hide});
     mContentPane()->m_closetipbg->onClick.set({this, &UnlockNewModeView::Hide});
     mContentPane()->m_gotoBtn->onClick.set([] { BattleMainSys::inst().ShwoFreeBattleMarchingView(); });
 }
 
 void UnlockNewModeView::OnHide() {
-    PATCHABLE(UnlockNewModeView::OnHide);
     PlayerPrefsUtil::SetStringPlayerPrefs(E_PlayerPrefs::FreeBattleTips, "1");
 }

@@ -27,7 +27,6 @@ static Vec2 parsePair(const std::string& text, Vec2 fallback) {
 }
 
 void GuideView::OnInit() {
-    PATCHABLE(GuideView::OnInit);
     Guide::UI_GuideView& view = *mContentPane();
     for (ui::Graph* dark : {view.m_n0, view.m_n2, view.m_n3, view.m_n4})
         dark->onClick.set({this, &GuideView::SkipGuideView});
@@ -36,7 +35,6 @@ void GuideView::OnInit() {
 }
 
 void GuideView::AddListeners() {
-    PATCHABLE(GuideView::AddListeners);
     m_listening.to(engine::Device::pointerEvents(), this, &GuideView::Touched);
 }
 
@@ -49,7 +47,6 @@ void GuideView::Touched(const engine::PointerEvent& touch) {
 }
 
 void GuideView::OnHide() {
-    PATCHABLE(GuideView::OnHide);
     GuideSys::inst().m_IsMouseMove = false;
     GuideSys::inst().currGuideCfg = nullptr;
     m_step = nullptr;

@@ -18,7 +18,6 @@ static constexpr Parameter guildPrice{40003};
 static const TextId needsGuildName = 91006, needsGold = 91007, forbiddenWordTip = 93001;
 
 void GuildCreateView::OnInit() {
-    PATCHABLE(GuildCreateView::OnInit);
     Guild::UI_Guild_CreateUI& view = *mContentPane();
     view.m_searchType->onClick.set({this, &GuildCreateView::Hide});
     view.m_name_input->onChanged.set({this, &GuildCreateView::NameInputOnChanged});
@@ -29,14 +28,12 @@ void GuildCreateView::OnInit() {
 }
 
 void GuildCreateView::OnShown() {
-    PATCHABLE(GuildCreateView::OnShown);
     Guild::UI_Guild_CreateUI& view = *mContentPane();
     view.m_create_btn->setTitle(Helper::GetMoneyStr(valueOf(guildPrice)));
     SetNewBadge();
 }
 
 void GuildCreateView::OnHide() {
-    PATCHABLE(GuildCreateView::OnHide);
     uiWindowManager::inst().HideWindow<GuildBadgeView>();
 }
 
@@ -83,7 +80,6 @@ void GuildCreateView::Create() {
 static constexpr int firstBadge = 1001, badgeCount = 105;
 
 void GuildBadgeView::OnInit() {
-    PATCHABLE(GuildBadgeView::OnInit);
     Guild::UI_Guild_BadgeUI& view = *mContentPane();
     view.m_close->onClick.set({this, &GuildBadgeView::Hide});
     view.m_retipbg->onClick.set({this, &GuildBadgeView::Hide});
@@ -92,7 +88,6 @@ void GuildBadgeView::OnInit() {
 
 // Selects the badge that the open form shows.
 void GuildBadgeView::OnShown() {
-    PATCHABLE(GuildBadgeView::OnShown);
     m_CurPattern = GuildSys::inst().SelectBadge;
     ui::List& list = *mContentPane()->m_down_List;
     list.show(badgeCount, this, &GuildBadgeView::downRender, [this](int index) { Choose(index); });

@@ -31,7 +31,6 @@ static constexpr Parameter plainCards{40012}, rareCards{40013}, dailyPoints{5032
 // ---- Requests of the members
 
 void GuildDonationView::OnInit() {
-    PATCHABLE(GuildDonationView::OnInit);
     Guild::UI_Guild_DonationUI& view = *mContentPane();
     const auto explain = [] { uiWindowManager::inst().ShowWindow<GuildDonateTipView>(); };
     view.m_close->onClick.set({this, &GuildDonationView::Hide});
@@ -42,7 +41,6 @@ void GuildDonationView::OnInit() {
 }
 
 void GuildDonationView::AddListeners() {
-    PATCHABLE(GuildDonationView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildDonationView::UpdateTime);
 }
@@ -202,7 +200,6 @@ void GuildDonationView::OnTierClick(int tier) {
 // ---- A request of the player
 
 void GuildDonateRqstView::OnInit() {
-    PATCHABLE(GuildDonateRqstView::OnInit);
     Guild::UI_Guild_DonateRqstUI& view = *mContentPane();
     view.m_close->onClick.set({this, &GuildDonateRqstView::Hide});
     view.m_searchBtn->onClick.set([this] {
@@ -212,7 +209,6 @@ void GuildDonateRqstView::OnInit() {
 }
 
 void GuildDonateRqstView::OnShown() {
-    PATCHABLE(GuildDonateRqstView::OnShown);
     SortHeroConfigs();
 }
 
@@ -264,7 +260,6 @@ void GuildDonateRqstView::ChooseHero(int index) {
 // ---- Rules
 
 void GuildDonateTipView::OnInit() {
-    PATCHABLE(GuildDonateTipView::OnInit);
     mContentPane()->m_retipbg->onClick.set({this, &GuildDonateTipView::Hide});
     mContentPane()->m_close->onClick.set({this, &GuildDonateTipView::Hide});
 }
@@ -277,7 +272,6 @@ static int cardsPerDay(Parameter cards) {
 }
 
 void GuildDonateTipView::OnShown() {
-    PATCHABLE(GuildDonateTipView::OnShown);
     Guild::UI_Guild_DonateTipUI& view = *mContentPane();
     view.m_mid3_1Txt->setVar("count1", Helper::GetMoneyStr(cardsPerDay(plainCards)))->applyVars();
     view.m_mid3_2Txt->setVar("count2", Helper::GetMoneyStr(cardsPerDay(rareCards)))->applyVars();

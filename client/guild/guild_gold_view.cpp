@@ -46,7 +46,6 @@ static void levelUpMine(int gold) {
 // ---- The mine
 
 void GuildGoldView::OnInit() {
-    PATCHABLE(GuildGoldView::OnInit);
     Guild::UI_Guild_GoldUI& view = *mContentPane();
     m_levelUpTitle = view.m_goldlevel_btn->title();
     view.m_retipbg->onClick.set({this, &GuildGoldView::Hide});
@@ -63,20 +62,17 @@ void GuildGoldView::OnInit() {
 }
 
 void GuildGoldView::AddListeners() {
-    PATCHABLE(GuildGoldView::AddListeners);
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldView::RefreshUI);
 }
 
 void GuildGoldView::OnShown() {
-    PATCHABLE(GuildGoldView::OnShown);
     GuildProxy::inst().BaseEvent();
     BattleMainProxy::inst().RuneBoxDataRqst();
     SetGoldCarData();
 }
 
 void GuildGoldView::OnHide() {
-    PATCHABLE(GuildGoldView::OnHide);
     GuideSys::inst().OfferStep();
 }
 
@@ -155,7 +151,6 @@ void GuildGoldView::OnClickLevelUp(int gold) {
 // ---- Level-up
 
 void GuildGoldLevelUpView::OnInit() {
-    PATCHABLE(GuildGoldLevelUpView::OnInit);
     Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &GuildGoldLevelUpView::Hide});
     view.m_closetipbg->onClick.set({this, &GuildGoldLevelUpView::Hide});
@@ -165,7 +160,6 @@ void GuildGoldLevelUpView::OnInit() {
 }
 
 void GuildGoldLevelUpView::AddListeners() {
-    PATCHABLE(GuildGoldLevelUpView::AddListeners);
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldLevelUpView::SetUpgradData);
     // Raised for all new data of the mine, such as its next level.
@@ -173,7 +167,6 @@ void GuildGoldLevelUpView::AddListeners() {
 }
 
 void GuildGoldLevelUpView::OnShown() {
-    PATCHABLE(GuildGoldLevelUpView::OnShown);
     SetUpgradData();
 }
 

@@ -25,7 +25,6 @@ REGISTER_WINDOW(GuildHallView, Layer::Page);
 static const TextId battleNeedsMembers = 60026;
 
 void GuildHallView::OnInit() {
-    PATCHABLE(GuildHallView::OnInit);
     isBase = true;
     Guild::UI_Guild_HallUI& view = *mContentPane();
     view.onSwipe.set({this, &GuildHallView::OnSwipeGesture});
@@ -47,13 +46,11 @@ void GuildHallView::OnInit() {
 }
 
 void GuildHallView::AddListeners() {
-    PATCHABLE(GuildHallView::AddListeners);
     m_listening.to(this, &GuildHallView::EventListDataRspd);
     m_listening.to(this, &GuildHallView::ChatDataRspd);
 }
 
 void GuildHallView::OnShown() {
-    PATCHABLE(GuildHallView::OnShown);
     GuildProxy::inst().GetGuildRqst();
     GuildProxy::inst().EventListRqst();
     SetInfo();

@@ -30,7 +30,6 @@ static const TextId handOverFirst = 60019, closeTitle = 60021, leaveQuestion = 6
 enum ButtonPage { NoButton, JoinButton, ExitButton };  // pages of JoinOrExit
 
 void GuildInfoView::OnInit() {
-    PATCHABLE(GuildInfoView::OnInit);
     UI_GuildInfoUI& view = *mContentPane();
     view.m_retipbg->onClick.set({this, &GuildInfoView::Hide});
     view.m_close->onClick.set({this, &GuildInfoView::Hide});
@@ -43,7 +42,6 @@ void GuildInfoView::OnInit() {
 }
 
 void GuildInfoView::AddListeners() {
-    PATCHABLE(GuildInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildInfoView::GuildDataRspd);
     m_listening.to(this, &GuildInfoView::GuildInfoRspd);
@@ -51,7 +49,6 @@ void GuildInfoView::AddListeners() {
 }
 
 void GuildInfoView::OnShown() {
-    PATCHABLE(GuildInfoView::OnShown);
     mContentPane()->m_showSearch.show(uiWindowManager::inst().IsAlreadyShowed<GuildView>());
     SetGuildInfo();
 }
@@ -59,7 +56,6 @@ void GuildInfoView::OnShown() {
 // Also closes the details of a member, which lie above this window. If another guild was shown, loads the player's own
 // one again.
 void GuildInfoView::OnHide() {
-    PATCHABLE(GuildInfoView::OnHide);
     if (!GuildSys::inst().isExternalOpenMemeberInfoView) uiWindowManager::inst().HideWindow<GuildMemberInfoView>();
     const std::string& own = gameDataPorx::inst()._data.guildId;
     if (!own.empty() && GuildProxy::inst().GuildInfo.guildId != own) GuildProxy::inst().GuildInfoRqst(std::stoi(own));

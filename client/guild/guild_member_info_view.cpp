@@ -21,7 +21,6 @@ static const TextId removeTitle = 60013, demoteTitle = 60014, promoteTitle = 600
                     newLeaderQuestion = 60020, newLeaderTitle = 60045, withoutGuild = 50007;
 
 void GuildMemberInfoView::OnInit() {
-    PATCHABLE(GuildMemberInfoView::OnInit);
     UI_Guild_MemberInfoUI& view = *mContentPane();
     view.m_retipbg->onClick.set({this, &GuildMemberInfoView::Hide});
     view.m_close->onClick.set({this, &GuildMemberInfoView::Hide});
@@ -29,14 +28,12 @@ void GuildMemberInfoView::OnInit() {
 }
 
 void GuildMemberInfoView::AddListeners() {
-    PATCHABLE(GuildMemberInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildMemberInfoView::GuildMemberInfoRspd);
     m_listening.to(this, &GuildMemberInfoView::GuildDataRspd);
 }
 
 void GuildMemberInfoView::OnShown() {
-    PATCHABLE(GuildMemberInfoView::OnShown);
     mContentPane()->m_externalOpenCtrl.show(GuildSys::inst().isExternalOpenMemeberInfoView);
     ShowPlayer({});
 }

@@ -14,7 +14,6 @@
 REGISTER_WINDOW(GuildReviewView, Layer::Result);
 
 void GuildReviewView::OnInit() {
-    PATCHABLE(GuildReviewView::OnInit);
     Guild::UI_Guild_ReviewUI& view = *mContentPane();
     view.m_close->onClick.set({this, &GuildReviewView::Hide});
     view.m_retipbg->onClick.set({this, &GuildReviewView::Hide});
@@ -25,7 +24,6 @@ void GuildReviewView::OnInit() {
 }
 
 void GuildReviewView::AddListeners() {
-    PATCHABLE(GuildReviewView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildReviewView::UpdateTime);
     m_listening.to(this, &GuildReviewView::AuditRspd);
@@ -33,7 +31,6 @@ void GuildReviewView::AddListeners() {
 }
 
 void GuildReviewView::OnShown() {
-    PATCHABLE(GuildReviewView::OnShown);
     GuildWindowHelpers::ShowBadge(mContentPane()->m_badge, GuildProxy::inst().mData.guildBadge);
     UpdateTime();
     RefreshUI();

@@ -13,7 +13,6 @@ REGISTER_WINDOW(GuildSettingView, Layer::Result);
 static const TextId forbiddenWordInRules = 93001;
 
 void GuildSettingView::OnInit() {
-    PATCHABLE(GuildSettingView::OnInit);
     Guild::UI_Guild_SettingUI& view = *mContentPane();
     view.m_close->onClick.set({this, &GuildSettingView::Hide});
     view.m_desc_input->onChanged.set({this, &GuildSettingView::DescInputOnChanged});
@@ -22,7 +21,6 @@ void GuildSettingView::OnInit() {
 }
 
 void GuildSettingView::OnShown() {
-    PATCHABLE(GuildSettingView::OnShown);
     Guild::UI_Guild_SettingUI& view = *mContentPane();
     const GuildData& guild = GuildProxy::inst().mData;
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");
@@ -34,7 +32,6 @@ void GuildSettingView::OnShown() {
 }
 
 void GuildSettingView::OnHide() {
-    PATCHABLE(GuildSettingView::OnHide);
     uiWindowManager::inst().HideWindow<GuildBadgeView>();
 }
 

@@ -22,13 +22,11 @@ static const std::vector<GuildShopItem>& itemsOfShop(E_GuildShopType shop) {
 }
 
 void GuildShopView::OnInit() {
-    PATCHABLE(GuildShopView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &GuildShopView::OnCloseBtnClick});
     mContentPane()->m_checkedTypeCtrl->onChanged.set({this, &GuildShopView::OnShopTypeChange});
 }
 
 void GuildShopView::AddListeners() {
-    PATCHABLE(GuildShopView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildShopView::UpdateRemainTime);
     m_listening.to(gameDataPorx::inst().changed, this, &GuildShopView::RefreshView);
@@ -36,7 +34,6 @@ void GuildShopView::AddListeners() {
 
 // Also closes the windows for an item that the player was about to buy.
 void GuildShopView::OnHide() {
-    PATCHABLE(GuildShopView::OnHide);
     uiWindowManager::inst().HideWindow<BuyItemSureView>();
     ShopSys::inst().HideBoxInfoView(false);
 }

@@ -49,7 +49,6 @@ static int powerWithBonus(int heroId) {
 // ---- A camp
 
 void GuildTeamBattleView::OnInit() {
-    PATCHABLE(GuildTeamBattleView::OnInit);
     UI_Guild_TeamBattleView& view = *mContentPane();
     view.m_exitBtn->onClick.set({this, &GuildTeamBattleView::Hide});
     view.m_cover->onClick.set({this, &GuildTeamBattleView::Hide});
@@ -59,7 +58,6 @@ void GuildTeamBattleView::OnInit() {
 }
 
 void GuildTeamBattleView::AddListeners() {
-    PATCHABLE(GuildTeamBattleView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildTeamBattleView::MapRspd);
 }
@@ -79,14 +77,12 @@ void GuildTeamBattleView::MapRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
 }
 
 void GuildTeamBattleView::OnShown() {
-    PATCHABLE(GuildTeamBattleView::OnShown);
     mContentPane()->m_isOpenCon.show(true);
     SetData({});
     GuildProxy::inst().GetGuild_TeamBattleHeroListRqst();
 }
 
 void GuildTeamBattleView::OnHide() {
-    PATCHABLE(GuildTeamBattleView::OnHide);
     uiWindowManager::inst().HideWindow<GuildTeamChooseHeroView>();
 }
 
@@ -182,7 +178,6 @@ void GuildTeamBattleView::OnBattleClick() {
 // ---- Choosing the team
 
 void GuildTeamChooseHeroView::OnInit() {
-    PATCHABLE(GuildTeamChooseHeroView::OnInit);
     UI_Guild_TeamChooseHeroView& view = *mContentPane();
     view.m_retipbg->onClick.set({this, &GuildTeamChooseHeroView::Hide});
     view.m_close->onClick.set({this, &GuildTeamChooseHeroView::Hide});
@@ -191,7 +186,6 @@ void GuildTeamChooseHeroView::OnInit() {
 }
 
 void GuildTeamChooseHeroView::AddListeners() {
-    PATCHABLE(GuildTeamChooseHeroView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildTeamChooseHeroView::HeroListRspd);
     m_listening.to(heroProxy::inst().changed, this, &GuildTeamChooseHeroView::ShowHeroes);
@@ -312,7 +306,6 @@ void GuildTeamChooseHeroView::SureBattleHeros() {
 // ---- The castle
 
 void GuildTeamFinalView::OnInit() {
-    PATCHABLE(GuildTeamFinalView::OnInit);
     UI_Guild_TeamFinalBattleView& view = *mContentPane();
     view.m_exitBtn->onClick.set({this, &GuildTeamFinalView::Hide});
     view.m_cover->onClick.set({this, &GuildTeamFinalView::Hide});
@@ -321,7 +314,6 @@ void GuildTeamFinalView::OnInit() {
 }
 
 void GuildTeamFinalView::AddListeners() {
-    PATCHABLE(GuildTeamFinalView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildTeamFinalView::MapRspd);
 }
@@ -334,7 +326,6 @@ void GuildTeamFinalView::MapRspd(const GC_Guild_TeamBattleData_Rspd& reply) {
 }
 
 void GuildTeamFinalView::OnShown() {
-    PATCHABLE(GuildTeamFinalView::OnShown);
     mContentPane()->m_isOpenCon.show(true);
     SetInfo();
 }

@@ -29,7 +29,6 @@ static std::string memberCountText(int members) {
 // ---- Ranking
 
 void GuildTeamRankView::OnInit() {
-    PATCHABLE(GuildTeamRankView::OnInit);
     UI_Guild_TeamRankingView& view = *mContentPane();
     view.m_closetipbg->onClick.set({this, &GuildTeamRankView::Hide});
     view.m_closeBtn->onClick.set({this, &GuildTeamRankView::Hide});
@@ -39,13 +38,11 @@ void GuildTeamRankView::OnInit() {
 }
 
 void GuildTeamRankView::AddListeners() {
-    PATCHABLE(GuildTeamRankView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &GuildTeamRankView::PersonRankRspd);
 }
 
 void GuildTeamRankView::OnShown() {
-    PATCHABLE(GuildTeamRankView::OnShown);
     SwitchViewType(EGuildTeamRankTyep::Guild);
 }
 
@@ -132,7 +129,6 @@ void GuildTeamRankView::RankItemRender(int index, UI_guildrankItem& row) {
 // ---- Rewards
 
 void GuildTeamRewardView::OnInit() {
-    PATCHABLE(GuildTeamRewardView::OnInit);
     UI_Guild_TeamRewardView& view = *mContentPane();
     view.m_closetipbg->onClick.set({this, &GuildTeamRewardView::Hide});
     view.m_closeBtn->onClick.set({this, &GuildTeamRewardView::Hide});
@@ -142,7 +138,6 @@ void GuildTeamRewardView::OnInit() {
 }
 
 void GuildTeamRewardView::OnShown() {
-    PATCHABLE(GuildTeamRewardView::OnShown);
     const int difficulty = GuildProxy::inst().m_GuildTeamBattleData.guildBattleDifficulty;
     if (difficulty > 0) mContentPane()->m_diffcultCon->setSelectedIndex(difficulty - 1);
 }

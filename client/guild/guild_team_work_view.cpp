@@ -34,7 +34,6 @@ static const GuildTeamBattleLevel& campAt(int index) {
 }
 
 void GuildTeamWorkView::OnInit() {
-    PATCHABLE(GuildTeamWorkView::OnInit);
     UI_Guild_TeamWorkView& view = *mContentPane();
     view.m_exitBtn->onClick.set({this, &GuildTeamWorkView::Hide});
     view.m_rankBtn->onClick.set([] { GuildProxy::inst().GetGuild_TeamBattleGuildRankRqst(); });
@@ -45,7 +44,6 @@ void GuildTeamWorkView::OnInit() {
 }
 
 void GuildTeamWorkView::AddListeners() {
-    PATCHABLE(GuildTeamWorkView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildTeamWorkView::UpdateTime);
     m_listening.to(this, &GuildTeamWorkView::PrizesRspd);
@@ -57,7 +55,6 @@ void GuildTeamWorkView::PrizesRspd(const GC_Guild_TeamBattleRewardList_Rspd& rep
 }
 
 void GuildTeamWorkView::OnShown() {
-    PATCHABLE(GuildTeamWorkView::OnShown);
     SetInfo();
 }
 
@@ -153,11 +150,9 @@ void GuildTeamWorkView::OnFinalSpotClick() {
 }
 
 void GuildTeamTipView::OnInit() {
-    PATCHABLE(GuildTeamTipView::OnInit);
     mContentPane()->m_closetipbg->onClick.set({this, &GuildTeamTipView::Hide});
 }
 
 void GuildTeamFinalTipView::OnInit() {
-    PATCHABLE(GuildTeamFinalTipView::OnInit);
     mContentPane()->m_closetipbg->onClick.set({this, &GuildTeamFinalTipView::Hide});
 }

@@ -19,7 +19,6 @@ REGISTER_WINDOW(GuildLockView, Layer::Page);
 static constexpr Parameter mostMembers{40002}, rankOfGuilds{40004};
 
 void GuildView::OnInit() {
-    PATCHABLE(GuildView::OnInit);
     isBase = true;
     Guild::UI_GuildUI& view = *mContentPane();
     view.onSwipe.set({this, &GuildView::OnSwipeGesture});
@@ -32,12 +31,10 @@ void GuildView::OnInit() {
 }
 
 void GuildView::AddListeners() {
-    PATCHABLE(GuildView::AddListeners);
     m_listening.to(this, &GuildView::SearchDataRspd);
 }
 
 void GuildView::OnShown() {
-    PATCHABLE(GuildView::OnShown);
     Guild::UI_GuildUI& view = *mContentPane();
     view.m_cancreate.show(!gameDataPorx::inst()._data.guildId.empty());
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");
@@ -46,7 +43,6 @@ void GuildView::OnShown() {
 }
 
 void GuildView::OnHide() {
-    PATCHABLE(GuildView::OnHide);
     GuildSys::inst().m_looksOn = false;
     uiWindowManager::inst().HideWindow<GuildCreateView>();
 }
@@ -123,13 +119,11 @@ void GuildView::OnSwipeGesture(engine::Vec2 way) {
 // ---- Locked
 
 void GuildLockView::OnInit() {
-    PATCHABLE(GuildLockView::OnInit);
     isBase = true;
     mContentPane()->onSwipe.set({this, &GuildLockView::OnSwipeGesture});
 }
 
 void GuildLockView::OnShown() {
-    PATCHABLE(GuildLockView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     mContentPane()->m_topTxt->setVar("number", std::to_string(valueOf(rankOfGuilds)))->applyVars();
 }

@@ -9,7 +9,6 @@
 REGISTER_WINDOW(InviteJoinGuildView, Layer::Result);
 
 void InviteJoinGuildView::OnInit() {
-    PATCHABLE(InviteJoinGuildView::OnInit);
     Guild::UI_JoinGuildView& view = *mContentPane();
     view.m_closetipbg->onClick.set({this, &InviteJoinGuildView::Hide});
     view.m_double_cancelBtn->onClick.set({this, &InviteJoinGuildView::Hide});
@@ -24,7 +23,6 @@ void InviteJoinGuildView::GoToGuilds() {
 }
 
 void InviteJoinGuildView::OnHide() {
-    PATCHABLE(InviteJoinGuildView::OnHide);
     if (mContentPane()->m_notTipCon.isOn()) isUnwanted.set(true);
     // The player may be on the guild tab now, where nothing else should open by itself.
     if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();

@@ -17,12 +17,10 @@ void ScoreDetailController::ShowRewardDetail(std::vector<OneItem> itemsList, eng
 }
 
 void ScoreDetailView::OnInit() {
-    PATCHABLE(ScoreDetailView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &ScoreDetailView::Hide});
 }
 
 void ScoreDetailView::OnShown() {
-    PATCHABLE(ScoreDetailView::OnShown);
     SetItemData();
 }
 

@@ -8,7 +8,6 @@
 REGISTER_WINDOW(UserSampleInfoView, Layer::Detail);
 
 void UserSampleInfoView::OnInit() {
-    PATCHABLE(UserSampleInfoView::OnInit);
     mContentPane()->setPosition(0, 0);
     mContentPane()->m_retipbg->onClick.set({this, &UserSampleInfoView::Hide});
 }

@@ -31,7 +31,6 @@ REGISTER_WINDOW(HeroInfoView, Layer::Detail);
 static const TextId joinTeamTitle = 7, inTeamTitle = 8, isOnExpedition = 100916;
 
 void HeroInfoView::OnInit() {
-    PATCHABLE(HeroInfoView::OnInit);
     UI_HeroInfoUI& view = *mContentPane();
     view.m_closetipbtn->onClick.set({this, &HeroInfoView::Hide});
     view.m_tipbg->onClick.set({this, &HeroInfoView::Hide});
@@ -42,7 +41,6 @@ void HeroInfoView::OnInit() {
 }
 
 void HeroInfoView::AddListeners() {
-    PATCHABLE(HeroInfoView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(gameDataPorx::inst().changed, this, &HeroInfoView::Refresh);
     m_listening.to(heroProxy::inst().levelled, this, &HeroInfoView::Done);
@@ -51,7 +49,6 @@ void HeroInfoView::AddListeners() {
 }
 
 void HeroInfoView::OnShown() {
-    PATCHABLE(HeroInfoView::OnShown);
     mContentPane()->m_t0->play([] { GuideSys::inst().OfferStep(); });
     constexpr Parameter rankOfTrials{12004};
     const bool trials = gameDataPorx::inst()._data.rankMax >= valueOf(rankOfTrials);

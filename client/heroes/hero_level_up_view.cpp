@@ -25,7 +25,6 @@ REGISTER_WINDOW(HeroLevelUpView, Layer::Top);
 static constexpr double countSeconds = 0.3, pulseSeconds = 0.133;  // numbers count up, and pulse in the meantime
 
 void HeroLevelUpView::OnInit() {
-    PATCHABLE(HeroLevelUpView::OnInit);
     UI_HeroLevelUp& view = *mContentPane();
     view.onClick.set({this, &HeroLevelUpView::Tapped});
     view.m_Show->setHook("brightest", {this, &HeroLevelUpView::SetNewLevelInfo});
@@ -34,7 +33,6 @@ void HeroLevelUpView::OnInit() {
 }
 
 void HeroLevelUpView::OnShown() {
-    PATCHABLE(HeroLevelUpView::OnShown);
     m_since = engine::Clock::sinceStart();
     SetInfo();
     MusicManager::inst().PlaySound("Upgrade1");
@@ -150,7 +148,6 @@ void HeroLevelUpView::CountExperience() {
 
 // The lobby now shows the experience, which the player has already received.
 void HeroLevelUpView::OnHide() {
-    PATCHABLE(HeroLevelUpView::OnHide);
     MusicManager::inst().StopSound("Particle_Loop");
     uiWindowManager& windows = uiWindowManager::inst();
     if (BaseBaseCarView* level = windows.Showing<BaseBaseCarView>()) level->ShowVfx();

@@ -23,7 +23,6 @@ REGISTER_WINDOW(HeroTrialView, Layer::Level);
 REGISTER_WINDOW(HeroTrialWinView, Layer::Consent);
 
 void HeroTrialView::OnInit() {
-    PATCHABLE(HeroTrialView::OnInit);
     UI_HeroTrialView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &HeroTrialView::Hide});
     view.m_cover->onClick.set({this, &HeroTrialView::Hide});
@@ -96,13 +95,11 @@ void HeroTrialView::OnStartTrialClick() {
 }
 
 void HeroTrialWinView::OnInit() {
-    PATCHABLE(HeroTrialWinView::OnInit);
     mContentPane()->m_okBtn->onClick.set({this, &HeroTrialWinView::Hide});
     UIVfxDatas::Place(mContentPane()->m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
 }
 
 void HeroTrialWinView::OnShown() {
-    PATCHABLE(HeroTrialWinView::OnShown);
     GamePlayController::isInBattle = false;
     SetData();
     mContentPane()->m_born->play();
@@ -123,7 +120,6 @@ void HeroTrialWinView::SetData() {
 }
 
 void HeroTrialWinView::OnHide() {
-    PATCHABLE(HeroTrialWinView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;
     BattleMainSys::inst().CloseGameOver(true, true);
     HeroSys::inst().ShowHeroView();

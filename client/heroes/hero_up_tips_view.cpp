@@ -25,7 +25,6 @@ static HeroRef teamHeroAt(int place) {
 }
 
 void HeroUpTipsView::OnInit() {
-    PATCHABLE(HeroUpTipsView::OnInit);
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
     view.m_closetipbg->onClick.set({this, &HeroUpTipsView::Hide});
     view.m_ToBattleBtn->onClick.set({this, &HeroUpTipsView::ToBattle});
@@ -35,13 +34,11 @@ void HeroUpTipsView::OnInit() {
 }
 
 void HeroUpTipsView::AddListeners() {
-    PATCHABLE(HeroUpTipsView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroUpTipsView::RefreshUI);
     m_listening.to(heroProxy::inst().levelled, this, &HeroUpTipsView::ShwoHeroCardVfx);
 }
 
 void HeroUpTipsView::OnShown() {
-    PATCHABLE(HeroUpTipsView::OnShown);
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
     const bool guided = !GuideSys::inst().isPast(GuideStep::firstLevel);
     view.m_n24->setText(guided ? levelUpAllHint : visitHeroesHint);

@@ -28,7 +28,6 @@ static constexpr int colours = 4;
 static const TextId byRank = 9, byQuality = 5, byPower = 4, opensAtRank = 96001;
 
 void HeroView::OnInit() {
-    PATCHABLE(HeroView::OnInit);
     isBase = true;
     hero_Pane = static_cast<HeroUI::UI_HeroUI_Content*>(mContentPane()->m_ui_box->childAt(0));
     hero_Pane->m_sorttype->onClick.set({this, &HeroView::SortHeroConfigs});
@@ -39,14 +38,12 @@ void HeroView::OnInit() {
 }
 
 void HeroView::AddListeners() {
-    PATCHABLE(HeroView::AddListeners);
     m_listening.to(heroProxy::inst().changed, this, &HeroView::RefreshUI);
     m_listening.to(TalentProxy::inst().changed, this, &HeroView::ShowTalentPoints);
     m_listening.to(heroProxy::inst().joined, this, &HeroView::Joined);
 }
 
 void HeroView::OnShown() {
-    PATCHABLE(HeroView::OnShown);
     SortBy(Order::Rank);
     InitTopHerolist();
     ShowTalentPoints();
@@ -55,7 +52,6 @@ void HeroView::OnShown() {
 }
 
 void HeroView::OnHide() {
-    PATCHABLE(HeroView::OnHide);
     HeroSys::inst().HideHeroInfo();
     uiWindowManager::inst().HideWindow("TalentView");
 }

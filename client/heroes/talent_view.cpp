@@ -21,7 +21,6 @@ REGISTER_WINDOW(TalentView, Layer::Page);
 static const TextId resetQuestion = 92005, resetIsFree = 92006;
 
 void TalentView::OnInit() {
-    PATCHABLE(TalentView::OnInit);
     isBase = true;
     UI_TalentView& view = *mContentPane();
     view.m_backBtn->onClick.set({this, &TalentView::Back});
@@ -37,13 +36,11 @@ void TalentView::OnInit() {
 }
 
 void TalentView::AddListeners() {
-    PATCHABLE(TalentView::AddListeners);
     m_listening.to(TalentProxy::inst().changed, this, &TalentView::RefreshView);
     m_listening.to(this, &TalentView::Learnt);
 }
 
 void TalentView::OnShown() {
-    PATCHABLE(TalentView::OnShown);
     mContentPane()->m_currTag->setSelectedIndex(static_cast<int>(TalentProxy::inst().currTalentType));
     TagChange();
 }

@@ -23,13 +23,11 @@ REGISTER_WINDOW(BaseLevelDeatilTipView, Layer::Dialog);
 static const TextId levelReached = 100311;
 
 void BaseBaseCarView::OnInit() {
-    PATCHABLE(BaseBaseCarView::OnInit);
     mContentPane()->m_retipbg->onClick.set({this, &BaseBaseCarView::Hide});
     mContentPane()->m_closebtn->onClick.set({this, &BaseBaseCarView::Hide});
 }
 
 void BaseBaseCarView::OnShown() {
-    PATCHABLE(BaseBaseCarView::OnShown);
     m_level = gameDataPorx::inst()._data.level;
     SetBaseCarData();
     SetFushiData();
@@ -98,18 +96,15 @@ void BaseBaseCarView::ShowVfx() {
 }
 
 void BaseBaseCarView::OnHide() {
-    PATCHABLE(BaseBaseCarView::OnHide);
     GuideSys::inst().OfferStep();
 }
 
 void BaseLevelDeatilTipView::OnInit() {
-    PATCHABLE(BaseLevelDeatilTipView::OnInit);
     mContentPane()->m_closetipbg->onClick.set({this, &BaseLevelDeatilTipView::Hide});
 }
 
 // The table lists the rewards in the order of the levels: the first is for level 1.
 void BaseLevelDeatilTipView::OnShown() {
-    PATCHABLE(BaseLevelDeatilTipView::OnShown);
     constexpr int levelReward = 99;
     std::vector<const AchieveConfig*> rewards;
     for (const AchieveConfig* row : AchieveconfigManager::Instance().GetAllConfig())

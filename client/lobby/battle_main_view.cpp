@@ -41,7 +41,6 @@ static const TextId noGuild = 50007;
 static constexpr Parameter freeFightRank{12005}, warningRank{54};
 
 void BattleMainView::OnInit() {
-    PATCHABLE(BattleMainView::OnInit);
     isBase = true;
     UI_BattleMainUI& view = *mContentPane();
     chestItems = {view.m_n51, view.m_n52, view.m_n53, view.m_n54};
@@ -54,13 +53,11 @@ void BattleMainView::OnInit() {
 }
 
 void BattleMainView::AddListeners() {
-    PATCHABLE(BattleMainView::AddListeners);
     m_listening.to(GameEventType::EVENT_MAIL_RED_POINT, this, &BattleMainView::MailRedPoint);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainView::UpdateRemainTime);
 }
 
 void BattleMainView::OnShown() {
-    PATCHABLE(BattleMainView::OnShown);
     LoadVfx();
     RefreshPiggy(false);
     RefreshUserInfo();

@@ -29,7 +29,6 @@ static const TextId needMoreKeys = 80002, watchToSpeedUp = 100101, watchToOpen =
 static constexpr int keyItem = 17, hour = 3600;
 
 void ChestInfoView::OnInit() {
-    PATCHABLE(ChestInfoView::OnInit);
     UI_ChestInfo& view = *mContentPane();
     view.m_closetipbg->onClick.set({this, &ChestInfoView::Hide});
     view.m_boxClose->onClick.set({this, &ChestInfoView::Hide});
@@ -41,19 +40,16 @@ void ChestInfoView::OnInit() {
 }
 
 void ChestInfoView::AddListeners() {
-    PATCHABLE(ChestInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ChestInfoView::UpdateTime);
 }
 
 void ChestInfoView::OnShown() {
-    PATCHABLE(ChestInfoView::OnShown);
     MusicManager::inst().PlaySound("ChestUnlock");
     SetInfo();
 }
 
 void ChestInfoView::OnHide() {
-    PATCHABLE(ChestInfoView::OnHide);
     BattleMainProxy::inst().currentSelectChestPosition = -1;
 }
 

@@ -22,7 +22,6 @@ static const TextId alreadyInUse = 15002;
 static constexpr Parameter standardAvatar{40001}, standardFrame{132};
 
 void HeadView::OnInit() {
-    PATCHABLE(HeadView::OnInit);
     UI_HeadView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &HeadView::Hide});
     view.m_closetipbg->onClick.set({this, &HeadView::Hide});
@@ -31,7 +30,6 @@ void HeadView::OnInit() {
 }
 
 void HeadView::OnShown() {
-    PATCHABLE(HeadView::OnShown);
     BattleMainProxy::inst().headRedPointCount = 0;
     BattleMainSys::inst().RefreshHeadRedPoint();
     RefreshView();

@@ -76,7 +76,6 @@ void LobbyPage::Stand(ui::Window& page) {
 }
 
 void MainView::OnInit() {
-    PATCHABLE(MainView::OnInit);
     // Each flying icon makes the glow beside the amount flash when it arrives.
     for (int i = 1; i <= 5; ++i) {
         const std::string label = "end" + std::to_string(i);
@@ -87,7 +86,6 @@ void MainView::OnInit() {
 }
 
 void MainView::AddListeners() {
-    PATCHABLE(MainView::AddListeners);
     m_listening.to(GameEventType::EVENT_SHOWRED, this, &MainView::ShowRedCoin);
     m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshUI);
     m_listening.to(gameDataPorx::inst().changed, this, &MainView::RefreshPage);
@@ -105,7 +103,6 @@ void MainView::ListenForWayBack() {
 }
 
 void MainView::OnShown() {
-    PATCHABLE(MainView::OnShown);
     gameDataPorx::inst().ContinueRsst();  // must be first: while this request waits, the page shows no news
     UI_MainUI& view = *mContentPane();
     view.m_isShowGm.show(GameConfig::m_OpenGMInput);
@@ -131,7 +128,6 @@ void MainView::OnShown() {
 }
 
 void MainView::OnHide() {
-    PATCHABLE(MainView::OnHide);
     m_wayBack.stop();
     if (m_page) m_page->Hide();
 }

@@ -64,7 +64,6 @@ static void showRunes(View& view, const std::array<int, 4>& full, bool isPrice) 
 }
 
 void RuneBoxView::OnInit() {
-    PATCHABLE(RuneBoxView::OnInit);
     UI_RuneBoxUI& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &RuneBoxView::Hide});
     view.m_closetipbg->onClick.set({this, &RuneBoxView::Hide});
@@ -78,14 +77,12 @@ void RuneBoxView::OnInit() {
 }
 
 void RuneBoxView::AddListeners() {
-    PATCHABLE(RuneBoxView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RuneBoxView::UpdateTime);
     m_listening.to(gameDataPorx::inst().changed, this, &RuneBoxView::RefreshUI);
 }
 
 void RuneBoxView::OnShown() {
-    PATCHABLE(RuneBoxView::OnShown);
     BattleMainProxy::inst().RuneBoxDataRqst();
     RefreshUI();
 }
@@ -152,7 +149,6 @@ void RuneBoxView::ChestLevelUpVfx(bool isBest) {
 // ---- Waking up and upgrading
 
 void RuneBoxTipsView::OnInit() {
-    PATCHABLE(RuneBoxTipsView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &RuneBoxTipsView::Hide});
     mContentPane()->m_closetipbg->onClick.set({this, &RuneBoxTipsView::Hide});
     mContentPane()->m_ActiveBtn->onClick.set({this, &RuneBoxTipsView::Pay});

@@ -8,14 +8,12 @@
 REGISTER_WINDOW(ExtraGemView, Layer::Dialog);
 
 void ExtraGemView::OnInit() {
-    PATCHABLE(ExtraGemView::OnInit);
     OfferWindow::OnInit();
     mContentPane()->m_BuyBtn->onClick.set({this, &ExtraGemView::SeeGems});
     mContentPane()->m_hintBtn->onClick.set({this, &ExtraGemView::SetDefaultShowView});
 }
 
 void ExtraGemView::OnShown() {
-    PATCHABLE(ExtraGemView::OnShown);
     OfferWindow::OnShown();
     SetData();
 }

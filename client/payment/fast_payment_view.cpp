@@ -17,20 +17,17 @@ REGISTER_WINDOW(FastPaymentView, Layer::Box);
 static constexpr int packId = 20003;
 
 void FastPaymentView::OnInit() {
-    PATCHABLE(FastPaymentView::OnInit);
     mContentPane()->m_closetipbg->onClick.set({this, &FastPaymentView::Hide});
     mContentPane()->m_closeBtn->onClick.set({this, &FastPaymentView::Hide});
 }
 
 void FastPaymentView::AddListeners() {
-    PATCHABLE(FastPaymentView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &FastPaymentView::ShowOffer);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &FastPaymentView::ShowBonus);
 }
 
 void FastPaymentView::OnShown() {
-    PATCHABLE(FastPaymentView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_startVfx, "ui_pig_star");
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold", 1.7f);
     ShowOffer();

@@ -17,13 +17,11 @@ static FirstChargePackageData firstOffer() {
 }
 
 void FirstChargeView::OnInit() {
-    PATCHABLE(FirstChargeView::OnInit);
     OfferWindow::OnInit();
     mContentPane()->m_hintBtn->onClick.set({this, &FirstChargeView::SetDefaultShowView});
 }
 
 void FirstChargeView::OnShown() {
-    PATCHABLE(FirstChargeView::OnShown);
     OfferWindow::OnShown();
     SetData();
 }
@@ -79,13 +77,11 @@ void FirstChargeView::SetDefaultShowView() {
 // ---- The daily gift
 
 void DaillyOfferView::OnInit() {
-    PATCHABLE(DaillyOfferView::OnInit);
     OfferWindow::OnInit();
     mContentPane()->m_getBtn->onClick.set([] { ActivityProxy::inst().GetDailyReward(); });
 }
 
 void DaillyOfferView::OnShown() {
-    PATCHABLE(DaillyOfferView::OnShown);
     OfferWindow::OnShown();
     SetData();
 }

@@ -18,7 +18,6 @@ using HeroUI::UI_heroitem;
 REGISTER_WINDOW(HeroFlashUpgradeView, Layer::Notice);
 
 void HeroFlashUpgradeView::OnInit() {
-    PATCHABLE(HeroFlashUpgradeView::OnInit);
     OfferWindow::OnInit();
     BattleMainUI::UI_HeroFlashUpgrade& view = *mContentPane();
     const auto openSelection = [&view] { view.m_showSelectedHeroView.show(true); };
@@ -36,7 +35,6 @@ void HeroFlashUpgradeView::OnInit() {
 }
 
 void HeroFlashUpgradeView::AddListeners() {
-    PATCHABLE(HeroFlashUpgradeView::AddListeners);
     OfferWindow::AddListeners();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &HeroFlashUpgradeView::SetRemainTime);
 }

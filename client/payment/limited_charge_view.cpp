@@ -20,20 +20,17 @@ static const std::vector<LimitedPackage>& packagesOnSale() {
 }
 
 void LimitedChargeView::OnInit() {
-    PATCHABLE(LimitedChargeView::OnInit);
     OfferWindow::OnInit();
     mContentPane()->m_leftArrow->onClick.set([this] { Select(m_CurSelectIndex - 1); });
     mContentPane()->m_rightArrow->onClick.set([this] { Select(m_CurSelectIndex + 1); });
 }
 
 void LimitedChargeView::AddListeners() {
-    PATCHABLE(LimitedChargeView::AddListeners);
     OfferWindow::AddListeners();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LimitedChargeView::SetBattleChestCountDownText);
 }
 
 void LimitedChargeView::OnShown() {
-    PATCHABLE(LimitedChargeView::OnShown);
     OfferWindow::OnShown();
     SetData();
 }

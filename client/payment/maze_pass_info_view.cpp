@@ -27,18 +27,15 @@ static std::optional<ShopPassport> passOffer() {
 }
 
 void MazePassInfoView::OnInit() {
-    PATCHABLE(MazePassInfoView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &MazePassInfoView::Hide});
     mContentPane()->m_cover->onClick.set({this, &MazePassInfoView::Hide});
 }
 
 void MazePassInfoView::AddListeners() {
-    PATCHABLE(MazePassInfoView::AddListeners);
     CloseOnEscape();
 }
 
 void MazePassInfoView::OnShown() {
-    PATCHABLE(MazePassInfoView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     SetData();
 }

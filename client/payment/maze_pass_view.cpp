@@ -44,7 +44,6 @@ static bool isWaitingForItsDay(const SeasonRank& step) {
 }
 
 void MazePassView::OnInit() {
-    PATCHABLE(MazePassView::OnInit);
     BattleMainUI::UI_MazePassView& view = *mContentPane();
     view.m_progressBar->setValue(0);
     view.m_closeBtn->onClick.set({this, &MazePassView::Hide});
@@ -53,13 +52,11 @@ void MazePassView::OnInit() {
 }
 
 void MazePassView::AddListeners() {
-    PATCHABLE(MazePassView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &MazePassView::SetTime);
 }
 
 void MazePassView::OnShown() {
-    PATCHABLE(MazePassView::OnShown);
     Refresh();
     if (isShowing()) ScrollToGifts(false);
 }

@@ -15,17 +15,12 @@ template <class T>
 class OfferWindow : public UIWindowBase<T> {
   protected:
     void OnInit() override {
-        PATCHABLE(OfferWindow::OnInit);
         T& view = *this->mContentPane();
         view.m_closetipbg->onClick.set({this, &OfferWindow::Hide});
         view.m_closeBtn->onClick.set({this, &OfferWindow::Hide});
     }
-    void AddListeners() override {
-        PATCHABLE(OfferWindow::AddListeners);
-        this->CloseOnEscape();
-    }
+    void AddListeners() override { this->CloseOnEscape(); }
     void OnShown() override {
-        PATCHABLE(OfferWindow::OnShown);
         T& view = *this->mContentPane();
         if constexpr (requires { view.m_startVfx; }) {
             UIVfxDatas::PlaceOnce(view.m_startVfx, "ui_pig_star");
@@ -33,7 +28,6 @@ class OfferWindow : public UIWindowBase<T> {
         }
     }
     void OnHide() override {
-        PATCHABLE(OfferWindow::OnHide);
         if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
     }
     // Returns AutoPop if the window opened by itself.

@@ -29,17 +29,14 @@ class PassWindow : public UIWindowBase<T> {
 
   protected:
     void OnInit() override {
-        PATCHABLE(PassWindow::OnInit);
         this->mContentPane()->m_cover->onClick.set({this, &PassWindow::Hide});
         this->mContentPane()->m_closeBtn->onClick.set({this, &PassWindow::Hide});
     }
     void AddListeners() override {
-        PATCHABLE(PassWindow::AddListeners);
         this->CloseOnEscape();
         this->m_listening.to(this, &PassWindow::ActivityDataRspd);
     }
     void OnShown() override {
-        PATCHABLE(PassWindow::OnShown);
         orderFrom = ShopSys::inst().orderFrom;
         setData();
         ActivityProxy::inst().ActivityDataRqst();  // includes the latest wins

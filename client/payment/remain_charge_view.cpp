@@ -30,7 +30,6 @@ static GemPackageList weeklyPackages() {
 }
 
 void RemainChargeView::OnInit() {
-    PATCHABLE(RemainChargeView::OnInit);
     OfferWindow::OnInit();
     BattleMainUI::UI_RemainChargeView& view = *mContentPane();
     view.m_typeCon->onChanged.set({this, &RemainChargeView::RefreshUI});
@@ -39,13 +38,11 @@ void RemainChargeView::OnInit() {
 }
 
 void RemainChargeView::AddListeners() {
-    PATCHABLE(RemainChargeView::AddListeners);
     OfferWindow::AddListeners();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RemainChargeView::UpdateTime);
 }
 
 void RemainChargeView::OnShown() {
-    PATCHABLE(RemainChargeView::OnShown);
     OfferWindow::OnShown();
     RefreshUI();
     if (isShowing()) PlayItemListAnim();

@@ -6,7 +6,6 @@
 REGISTER_WINDOW(VipInfoView, Layer::Level);
 
 void VipInfoView::OnInit() {
-    PATCHABLE(VipInfoView::OnInit);
     PassWindow::OnInit();
     mContentPane()->m_agreement->onClick.set({this, &VipInfoView::OpenAgreement});
 }

@@ -17,14 +17,12 @@ using BattleMainUI::UI_History;
 REGISTER_WINDOW(HistoryView, Layer::Dialog);
 
 void HistoryView::OnInit() {
-    PATCHABLE(HistoryView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &HistoryView::Hide});
     mContentPane()->m_closetipbg->onClick.set({this, &HistoryView::Hide});
     mContentPane()->m_list->setVirtual();
 }
 
 void HistoryView::OnShown() {
-    PATCHABLE(HistoryView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     Refresh();
 }

@@ -12,13 +12,11 @@
 REGISTER_WINDOW(RankAwardView, Layer::Detail);
 
 void RankAwardView::OnInit() {
-    PATCHABLE(RankAwardView::OnInit);
     mContentPane()->m_closebtn->onClick.set({this, &RankAwardView::Hide});
     mContentPane()->m_cover->onClick.set({this, &RankAwardView::Hide});
 }
 
 void RankAwardView::OnShown() {
-    PATCHABLE(RankAwardView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
 }
 

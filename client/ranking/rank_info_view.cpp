@@ -38,7 +38,6 @@ static const gameData& player() {
 }
 
 void RankInfoView::OnInit() {
-    PATCHABLE(RankInfoView::OnInit);
     ui::List& list = *mContentPane()->m_content->m_RnakInfoList;
     list.setVirtual();
     list.scrollPane()->onScroll.add({this, &RankInfoView::onScroll});
@@ -46,14 +45,12 @@ void RankInfoView::OnInit() {
 }
 
 void RankInfoView::AddListeners() {
-    PATCHABLE(RankInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &RankInfoView::GiftsChanged);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankInfoView::SetBuffCD);
 }
 
 void RankInfoView::OnShown() {
-    PATCHABLE(RankInfoView::OnShown);
     using League = BattleMainUI::UI_RankInfoView::League;
     BattleMainProxy& model = BattleMainProxy::inst();
     rankChange = std::exchange(model.rankChange, false);  // reset, so that the window opens by itself only once
@@ -73,7 +70,6 @@ void RankInfoView::OnShown() {
 
 // After the window has closed, the lobby shows what else a new rank gives.
 void RankInfoView::OnHide() {
-    PATCHABLE(RankInfoView::OnHide);
     if (uiWindowManager::inst().isHideAllWindow) return;
     if (BattleMainView* lobby = uiWindowManager::inst().Showing<BattleMainView>()) lobby->RefreshUserInfo();
     BattleMainSys::inst().ShowGetAsset();

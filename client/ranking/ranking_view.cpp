@@ -45,7 +45,6 @@ static std::string badgeUrl(const std::string& badge) {
 }
 
 void RankingView::OnInit() {
-    PATCHABLE(RankingView::OnInit);
     UI_rankingView& view = *mContentPane();
     view.m_rankList->setVirtual();
     view.m_closeBtn->onClick.set({this, &RankingView::Hide});
@@ -59,7 +58,6 @@ void RankingView::OnInit() {
 }
 
 void RankingView::AddListeners() {
-    PATCHABLE(RankingView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &RankingView::GuildEntered);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankingView::SetCountDown);
@@ -67,7 +65,6 @@ void RankingView::AddListeners() {
 }
 
 void RankingView::OnShown() {
-    PATCHABLE(RankingView::OnShown);
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     RefreshView();
 }

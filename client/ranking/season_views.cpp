@@ -35,21 +35,18 @@ bool SeasonRankingsTipsView::WasSeen(bool isOver, int seasonId) {
 }
 
 void SeasonRankingsTipsView::OnInit() {
-    PATCHABLE(SeasonRankingsTipsView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &SeasonRankingsTipsView::Hide});
     mContentPane()->m_okBtn->onClick.set({this, &SeasonRankingsTipsView::ShowWeekRankView});
     mContentPane()->m_getAwardBtn->onClick.set({this, &SeasonRankingsTipsView::GetReward});
 }
 
 void SeasonRankingsTipsView::AddListeners() {
-    PATCHABLE(SeasonRankingsTipsView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &SeasonRankingsTipsView::SeasonChanged);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &SeasonRankingsTipsView::SetCoolDown);
 }
 
 void SeasonRankingsTipsView::OnShown() {
-    PATCHABLE(SeasonRankingsTipsView::OnShown);
     const E_SeasonRankingState state = BattleMainSys::inst().seasonState;
     if (state == E_SeasonRankingState::Accounting) return;
     mContentPane()->m_stateCtrl.show(state == E_SeasonRankingState::Reward);
@@ -57,7 +54,6 @@ void SeasonRankingsTipsView::OnShown() {
 }
 
 void SeasonRankingsTipsView::OnHide() {
-    PATCHABLE(SeasonRankingsTipsView::OnHide);
     // Open the lobby's next notice, unless the player has gone on to the ranking.
     if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();
 }
@@ -127,13 +123,11 @@ void SeasonRankingsTipsView::GetReward() {
 // ---- Prizes
 
 void seasonRankingRewardView::OnInit() {
-    PATCHABLE(seasonRankingRewardView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &seasonRankingRewardView::Hide});
     mContentPane()->m_closetipbg->onClick.set({this, &seasonRankingRewardView::Hide});
 }
 
 void seasonRankingRewardView::OnShown() {
-    PATCHABLE(seasonRankingRewardView::OnShown);
     SetData();
 }
 

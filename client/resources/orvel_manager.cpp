@@ -10,8 +10,11 @@
 using engine::ScriptError;
 using engine::ScriptValue;
 
-// Removes all patches of a class after one has failed, because they may rely on each other.
-static void removePatches(const PatchSlotBase& slot, const std::string& fault) {
+// Removes all patches of a class after one has failed, because they may rely on each other. If a window has closed
+// during the call, keeps them for the next window of its class.
+static void handleFault(const PatchSlotBase& slot, const std::string& fault, bool isObjectDestroyed) {
+    if (isObjectDestroyed)
+        return Logger::logException(std::string(slot.name) + " failed, because its object was destroyed: " + fault);
     const std::string className(slot.className());
     Logger::logException("all patches of " + className + " are removed, because " + slot.name + " failed: " + fault);
     PatchSlotBase::clearClass(className);
@@ -20,8 +23,8 @@ static void removePatches(const PatchSlotBase& slot, const std::string& fault) {
 static engine::Routine playScript(ScriptValue function, PatchSlotBase& slot, const void* const* values, bool& done) {
     engine::ScriptRoutineResult end;
     co_await engine::runScriptRoutine(std::move(function), slot, values, end);
-    if (!end.fault.empty()) removePatches(slot, end.fault);
-    done = end.fault.empty() || end.isMethodDone;
+    if (!end.fault.empty()) handleFault(slot, end.fault, end.isObjectDestroyed);
+    done = end.fault.empty() || end.isMethodDone || end.isObjectDestroyed;
 }
 
 struct ScriptReplacement : PatchBody {
@@ -32,7 +35,7 @@ struct ScriptReplacement : PatchBody {
             function.callInsteadOf(slot, values, take, result);
             return true;
         } catch (const ScriptError& error) {
-            removePatches(slot, error.what());
+            handleFault(slot, error.what(), slot.isDestroyed(values[0]));
             return dynamic_cast<const engine::ScriptErrorAfterMethodRan*>(&error) != nullptr;
         }
     }

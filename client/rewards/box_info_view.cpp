@@ -21,14 +21,12 @@ REGISTER_WINDOW(BoxInfoView, Layer::Matching);
 static const TextId gold = 10002, gems = 10003, cards = 10004, rareCards = 10005, legendCards = 10006;
 
 void BoxInfoView::OnInit() {
-    PATCHABLE(BoxInfoView::OnInit);
     mContentPane()->m_cover->onClick.set([] { ShopSys::inst().HideBoxInfoView(false); });
     mContentPane()->m_boxClose->onClick.set([] { ShopSys::inst().HideBoxInfoView(false); });
     mContentPane()->m_buyBtn->onClick.set({this, &BoxInfoView::Buy});
 }
 
 void BoxInfoView::OnShown() {
-    PATCHABLE(BoxInfoView::OnShown);
     const BoxInfoData& box = ShopProxy::inst().boxInfoData;
     MusicManager::inst().PlaySound("ChestUnlock");
     SetTitle(box);

@@ -57,7 +57,6 @@ bool NewItemTipView::AnnounceNext() {
 }
 
 void NewItemTipView::OnInit() {
-    PATCHABLE(NewItemTipView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &NewItemTipView::Hide});
     mContentPane()->m_okBtn->onClick.set({this, &NewItemTipView::Hide});
     constexpr float aroundTheCard = 3;
@@ -66,7 +65,6 @@ void NewItemTipView::OnInit() {
 
 // Presents the next new item immediately, so that it doesn't interrupt the player later.
 void NewItemTipView::OnHide() {
-    PATCHABLE(NewItemTipView::OnHide);
     BattleMainSys::inst().CelebrateNext();
 }
 

@@ -64,7 +64,6 @@ static bool isBigPrize(const OneItem& item) {
 }
 
 void OpenBoxView::OnInit() {
-    PATCHABLE(OpenBoxView::OnInit);
     UI_OpenBoxUI& view = *mContentPane();
     view.m_okBtn->onClick.set({this, &OpenBoxView::TakeHome});
     view.m_skipBtn->onClick.set({this, &OpenBoxView::ShowAllItesm});
@@ -74,13 +73,11 @@ void OpenBoxView::OnInit() {
 }
 
 void OpenBoxView::AddListeners() {
-    PATCHABLE(OpenBoxView::AddListeners);
     m_listening.to(GameEventType::CHEST_OPEN, this, &OpenBoxView::CardShow);
     m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &OpenBoxView::Back);
 }
 
 void OpenBoxView::OnShown() {
-    PATCHABLE(OpenBoxView::OnShown);
     const std::optional<OpenBoxModel>& request = OpenBoxProxy::inst().data;
     itemList = request ? request->itemList : std::vector<OneItem>();
     mContentPane()->m_icon->setVisible(false);
@@ -374,7 +371,6 @@ void OpenBoxView::TakeHome() {
 }
 
 void OpenBoxView::OnHide() {
-    PATCHABLE(OpenBoxView::OnHide);
     // If a fight has hidden all windows, show the remaining items after it.
     if (uiWindowManager::inst().isHideAllWindow && currItemIndex < itemList.size())
         OpenBoxProxy::inst().later.push_front(*OpenBoxProxy::inst().data);

@@ -9,12 +9,8 @@ class ShowBoxItemView : public UIWindowBase<ShopUI::UI_ShowBoxItemUI> {
     ShowBoxItemView() { CloseOnEscape(); }
 
   protected:
-    void OnInit() override {
-        PATCHABLE(ShowBoxItemView::OnInit);
-        mContentPane()->m_okBtn->onClick.set({this, &ShowBoxItemView::Hide});
-    }
+    void OnInit() override { mContentPane()->m_okBtn->onClick.set({this, &ShowBoxItemView::Hide}); }
     void OnHide() override {
-        PATCHABLE(ShowBoxItemView::OnHide);
         if (!uiWindowManager::inst().isHideAllWindow) uiWindowManager::inst().ShowWindow<MainView>();
     }
 };

@@ -11,14 +11,12 @@
 REGISTER_WINDOW(BuyItemSureView, Layer::Level);
 
 void BuyItemSureView::OnInit() {
-    PATCHABLE(BuyItemSureView::OnInit);
     mContentPane()->m_CloseBtn->onClick.set({this, &BuyItemSureView::Hide});
     mContentPane()->m_cover->onClick.set({this, &BuyItemSureView::Hide});
     mContentPane()->m_BuyBtn->onClick.set({this, &BuyItemSureView::OnItemClick});
 }
 
 void BuyItemSureView::AddListeners() {
-    PATCHABLE(BuyItemSureView::AddListeners);
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &BuyItemSureView::ShowPrice);
 }

@@ -16,7 +16,6 @@ using ShopUI::UI_DailyFortuneInfo;
 REGISTER_WINDOW(DailyFortuneInfoView, Layer::Level);
 
 void DailyFortuneInfoView::OnInit() {
-    PATCHABLE(DailyFortuneInfoView::OnInit);
     mContentPane()->m_cover->onClick.set({this, &DailyFortuneInfoView::Hide});
     mContentPane()->m_boxClose->onClick.set({this, &DailyFortuneInfoView::Hide});
     mContentPane()->m_cardBg->onClick.set({this, &DailyFortuneInfoView::SetCardTips});
@@ -24,13 +23,11 @@ void DailyFortuneInfoView::OnInit() {
 }
 
 void DailyFortuneInfoView::AddListeners() {
-    PATCHABLE(DailyFortuneInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &DailyFortuneInfoView::ShopChanged);
 }
 
 void DailyFortuneInfoView::OnShown() {
-    PATCHABLE(DailyFortuneInfoView::OnShown);
     UI_DailyFortuneInfo& view = *mContentPane();
     MusicManager::inst().PlaySound("ChestUnlock");
     SetInfo();

@@ -7,13 +7,11 @@
 REGISTER_WINDOW(PiggyInfoView, Layer::Dialog);
 
 void PiggyInfoView::OnInit() {
-    PATCHABLE(PiggyInfoView::OnInit);
     for (ui::Widget* button : std::initializer_list<ui::Widget*>{mContentPane()->m_cover, mContentPane()->m_boxClose})
         button->onClick.set([] { ShopSys::inst().HidePiggyInfoView(); });
 }
 
 void PiggyInfoView::OnShown() {
-    PATCHABLE(PiggyInfoView::OnShown);
     const std::optional<PiggyChestData>& bank = ShopProxy::inst().shopDatas.piggyChestData;
     if (!bank) return Hide();
     const bool isFull = bank->progress >= bank->progressMax;

@@ -13,7 +13,6 @@
 REGISTER_WINDOW(ShopAvatarInfoView, Layer::Notice);
 
 void ShopAvatarInfoView::OnInit() {
-    PATCHABLE(ShopAvatarInfoView::OnInit);
     mContentPane()->m_CloseBtn->onClick.set({this, &ShopAvatarInfoView::Hide});
     mContentPane()->m_cover->onClick.set({this, &ShopAvatarInfoView::Hide});
 }

@@ -31,14 +31,12 @@ REGISTER_WINDOW(ShopInfoView, Layer::Dialog);
 static constexpr Parameter goldForEachGem{10043};
 
 void ShopInfoView::OnInit() {
-    PATCHABLE(ShopInfoView::OnInit);
     mContentPane()->m_goldCloseBtn->onClick.set({this, &ShopInfoView::Close});
     mContentPane()->m_buyBtn->onClick.set({this, &ShopInfoView::BuyCards});
     mContentPane()->m_goldBuyBtn->onClick.set({this, &ShopInfoView::BuyGold});
 }
 
 void ShopInfoView::AddListeners() {
-    PATCHABLE(ShopInfoView::AddListeners);
     CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &ShopInfoView::ShowPrice);
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &ShopInfoView::HideWhenGone);
@@ -47,7 +45,6 @@ void ShopInfoView::AddListeners() {
 }
 
 void ShopInfoView::OnShown() {
-    PATCHABLE(ShopInfoView::OnShown);
     mContentPane()->m_cover->onClick.set({this, &ShopInfoView::Close});
     mContentPane()->m_closeBtn->onClick.set({this, &ShopInfoView::Close});
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
@@ -58,7 +55,6 @@ void ShopInfoView::OnShown() {
 }
 
 void ShopInfoView::OnHide() {
-    PATCHABLE(ShopInfoView::OnHide);
     ShopSys::inst().RefreshShopView();  // lights up the bought cards on the shop page
     const ShopInfoData& offer = ShopProxy::inst().shopInfoData;
     if (!m_isNewHero) return;

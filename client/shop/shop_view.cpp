@@ -179,14 +179,12 @@ void ShopView::TabSought() {
 // ---- Opening and closing
 
 void ShopView::OnInit() {
-    PATCHABLE(ShopView::OnInit);
     isBase = true;
     mContentPane()->m_content->m_ShopList->setOpaque(false);
     mContentPane()->onSwipe.set({this, &ShopView::OnSwipeGesture});
 }
 
 void ShopView::AddListeners() {
-    PATCHABLE(ShopView::AddListeners);
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this,
                    static_cast<void (ShopView::*)()>(&ShopView::RefreshItem));
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ShopView::UpdateRemainTime);
@@ -204,14 +202,12 @@ void ShopView::AddListeners() {
 }
 
 void ShopView::OnShown() {
-    PATCHABLE(ShopView::OnShown);
     LoadVfx();
     ShopProxy::inst().GetShopData();
     RefreshItem();
 }
 
 void ShopView::OnHide() {
-    PATCHABLE(ShopView::OnHide);
     ShopSys::inst().LeaveShopPage();
 }
 

@@ -12,7 +12,6 @@ REGISTER_WINDOW(FeedbackView, Layer::Dialog);
 static const TextId inAMinute = 14006;
 
 void FeedbackView::OnInit() {
-    PATCHABLE(FeedbackView::OnInit);
     MailUI::UI_feedbackView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &FeedbackView::Hide});
     view.m_cover->onClick.set({this, &FeedbackView::Hide});

@@ -12,7 +12,6 @@ REGISTER_WINDOW(FriendMenuView, Layer::Detail);
 REGISTER_WINDOW(FriendNoticeBarView, Layer::Result);
 
 void FriendMenuView::OnInit() {
-    PATCHABLE(FriendMenuView::OnInit);
     mContentPane()->m_playerInfoBtn->onClick.set({this, &FriendMenuView::OnPlayerInfoBtnClick});
     mContentPane()->m_guildInfoBtn->onClick.set({this, &FriendMenuView::OnGuildInfoBtnClick});
     mContentPane()->m_friendlyBattleBtn->onClick.set({this, &FriendMenuView::OnFriendlyBattleBtnClick});
@@ -54,7 +53,6 @@ void FriendMenuView::OnFriendlyBattleBtnClick() {
 }
 
 void FriendNoticeBarView::OnShown() {
-    PATCHABLE(FriendNoticeBarView::OnShown);
     FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
     if (!battle.friendData || !battle.opening) return Hide();
     battle.popInvitee = false;

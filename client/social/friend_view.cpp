@@ -33,7 +33,6 @@ bool FriendView::MayCloseOnEscape() const {
 }
 
 void FriendView::OnInit() {
-    PATCHABLE(FriendView::OnInit);
     FriendUI::UI_FriendView& view = *mContentPane();
     view.m_friendList->itemProvider = [this](int index) { return GetListItemResource(index); };
     view.m_friendList->itemRenderer = [this](int index, ui::Widget* item) { ItemRenderder(index, item); };
@@ -46,7 +45,6 @@ void FriendView::OnInit() {
 }
 
 void FriendView::OnShown() {
-    PATCHABLE(FriendView::OnShown);
     RefreshView();
 }
 

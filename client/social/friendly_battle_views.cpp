@@ -19,14 +19,12 @@ REGISTER_WINDOW(FriendlyBattleView, Layer::Result);
 REGISTER_WINDOW(FriendlyBattleOverView, Layer::Consent);
 
 void FriendlyBattleView::OnInit() {
-    PATCHABLE(FriendlyBattleView::OnInit);
     mContentPane()->m_closeBtn->onClick.set({this, &FriendlyBattleView::Hide});
     mContentPane()->m_cover->onClick.set({this, &FriendlyBattleView::Hide});
     mContentPane()->m_contentList->m_battle_1v1->onClick.set({this, &FriendlyBattleView::OnBattle1V1Click});
 }
 
 void FriendlyBattleView::OnShown() {
-    PATCHABLE(FriendlyBattleView::OnShown);
     RefreshView();
 }
 
@@ -80,14 +78,12 @@ void FriendlyBattleView::Invite(EMatchType type) {
 // ---- The result
 
 void FriendlyBattleOverView::OnInit() {
-    PATCHABLE(FriendlyBattleOverView::OnInit);
     mContentPane()->m_okBtn->onClick.set({this, &FriendlyBattleOverView::Hide});
     constexpr float aroundThePanel = 280;
     UIVfxDatas::PlaceOnce(mContentPane()->m_winVfx, "ui_ray_v", aroundThePanel);
 }
 
 void FriendlyBattleOverView::OnShown() {
-    PATCHABLE(FriendlyBattleOverView::OnShown);
     uiWindowManager::inst().ForceClose("GiveUpView");
     GamePlayController::isInBattle = false;
     const bool isWin = PvpDataProxy::inst().isWin;
@@ -97,6 +93,5 @@ void FriendlyBattleOverView::OnShown() {
 }
 
 void FriendlyBattleOverView::OnHide() {
-    PATCHABLE(FriendlyBattleOverView::OnHide);
     if (!uiWindowManager::inst().isHideAllWindow) BattleMainSys::inst().CloseGameOver(true, false);
 }

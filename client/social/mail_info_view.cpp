@@ -8,7 +8,6 @@
 REGISTER_WINDOW(MailInfoView, Layer::Notice);
 
 void MailInfoView::OnInit() {
-    PATCHABLE(MailInfoView::OnInit);
     MailUI::UI_mailInfoView& view = *mContentPane();
     attachmentItemList = {view.m_item1, view.m_item2, view.m_item3, view.m_item4};
     view.m_closeBtn->onClick.set({this, &MailInfoView::Hide});

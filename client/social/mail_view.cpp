@@ -12,7 +12,6 @@ REGISTER_WINDOW(MailView, Layer::Dialog);
 static const TextId daysLeft = 14001, hoursLeft = 14002, minutesLeft = 14003;
 
 void MailView::OnInit() {
-    PATCHABLE(MailView::OnInit);
     MailUI::UI_MailView& view = *mContentPane();
     view.m_closeBtn->onClick.set({this, &MailView::Hide});
     view.m_cover->onClick.set({this, &MailView::Hide});
@@ -21,7 +20,6 @@ void MailView::OnInit() {
 }
 
 void MailView::OnShown() {
-    PATCHABLE(MailView::OnShown);
     RefreshView();
 }
 

@@ -28,13 +28,11 @@ void BattleMainSys::ShowAchievementView() {
 }
 
 void AchieveView::OnInit() {
-    PATCHABLE(AchieveView::OnInit);
     mContentPane()->m_close_btn->onClick.set({this, &AchieveView::Hide});
     mContentPane()->m_closetipbg->onClick.set({this, &AchieveView::Hide});
 }
 
 void AchieveView::AddListeners() {
-    PATCHABLE(AchieveView::AddListeners);
     CloseOnEscape();
     m_listening.to(this, &AchieveView::RewardRspd);
 }
@@ -45,7 +43,6 @@ void AchieveView::RewardRspd(const GC_Achievement_Reward_Rspd& reply) {
 }
 
 void AchieveView::OnShown() {
-    PATCHABLE(AchieveView::OnShown);
     BattleMainSys::inst().RefreshActivity();
     UIVfxDatas::PlaceOnce(mContentPane()->m_vfx, "ui_flash_gold");
     RefreshUI();

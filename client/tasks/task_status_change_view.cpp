@@ -14,7 +14,6 @@ REGISTER_WINDOW(TaskStatusChangeView, Layer::RightAge);
 static const TextId piggyBank = 10011, piggyLevel = 10012;
 
 void TaskStatusChangeView::OnInit() {
-    PATCHABLE(TaskStatusChangeView::OnInit);
     setTouchable(false);
 }
 
@@ -24,7 +23,6 @@ bool TaskStatusChangeView::HasRoom() {
 }
 
 void TaskStatusChangeView::OnShown() {
-    PATCHABLE(TaskStatusChangeView::OnShown);
     mContentPane()->m_showAni->play();
     engine::startRoutine(this, GiveWay());
 }

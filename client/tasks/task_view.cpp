@@ -13,7 +13,6 @@ static E_TaskViewType tabOf(const TaskUI::UI_TaskUI& view) {
 }
 
 void TaskView::OnInit() {
-    PATCHABLE(TaskView::OnInit);
     isBase = true;
     mContentPane()->onSwipe.set({this, &TaskView::OnSwipeGesture});
     InitTask();
@@ -22,13 +21,11 @@ void TaskView::OnInit() {
 }
 
 void TaskView::AddListeners() {
-    PATCHABLE(TaskView::AddListeners);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &TaskView::UpdateRemainTime);
     m_listening.to(this, &TaskView::GiftCollected);
 }
 
 void TaskView::OnShown() {
-    PATCHABLE(TaskView::OnShown);
     LoadExpeditionVfx();
     OnTypeChange();
     OnTaskShow();
@@ -38,7 +35,6 @@ void TaskView::OnShown() {
 }
 
 void TaskView::OnHide() {
-    PATCHABLE(TaskView::OnHide);
     OnTaskHide();
 }
 

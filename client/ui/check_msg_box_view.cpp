@@ -6,7 +6,6 @@
 REGISTER_WINDOW(CheckMsgBoxView, Layer::Box);
 
 void CheckMsgBoxView::OnShown() {
-    PATCHABLE(CheckMsgBoxView::OnShown);
     RefreshView();
 }
 
@@ -34,7 +33,6 @@ void CheckMsgBoxView::CancelClick() {
 }
 
 void CheckMsgBoxView::OnHide() {
-    PATCHABLE(CheckMsgBoxView::OnHide);
     const std::function<void(bool)> callBack = MsgBoxController::inst().box.checkCallBack;
     if (!OkBtnHide) MsgBoxController::inst().Dismiss();
     if (callBack) callBack(mContentPane()->m_notTipCon.isOn());

@@ -34,7 +34,6 @@ bool FloatTipsController::IsTipShowing() const {
 }
 
 void FloatTipsView::OnInit() {
-    PATCHABLE(FloatTipsView::OnInit);
     setTouchable(false);
     tipItem = Item::CreateInstance();
     if (!tipItem) return;
@@ -111,7 +110,6 @@ bool FloatTipsView::IsTipShowing() const {
 }
 
 void FloatTipsView::OnShown() {
-    PATCHABLE(FloatTipsView::OnShown);
     engine::startRoutine(this, ShowQueue());
 }
 

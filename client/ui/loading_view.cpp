@@ -29,20 +29,17 @@ void LoadingSys::SetRightAgeBtnCtrl(bool isShow) {
 }
 
 void LoadingView::OnInit() {
-    PATCHABLE(LoadingView::OnInit);
     mContentPane()->m_rightAgeBtn->onClick.set([] { LoadingSys::inst().RightAgeClick.raise(); });
     mContentPane()->m_bg->onClick.set({this, &LoadingView::OnBgClick});
 }
 
 void LoadingView::AddListeners() {
-    PATCHABLE(LoadingView::AddListeners);
     m_listening.to(GameEventType::CHANGE_HOTUPDATE_VIEW_TIPS, this, &LoadingView::SetTipsText);
     m_listening.to(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE, this,
                    static_cast<void (LoadingView::*)(double)>(&LoadingView::SetProgressBarValue));
 }
 
 void LoadingView::OnShown() {
-    PATCHABLE(LoadingView::OnShown);
     LoadingUI::UI_loadingUI& view = *mContentPane();
     SetRightAgeBtnCtrl(true);
     view.m_bar->setValue(0);

@@ -6,7 +6,6 @@
 REGISTER_WINDOW(MsgBoxView, Layer::Box);
 
 void MsgBoxView::OnShown() {
-    PATCHABLE(MsgBoxView::OnShown);
     RefreshView();
 }
 
@@ -36,7 +35,6 @@ void MsgBoxView::CancelClick() {
 }
 
 void MsgBoxView::OnHide() {
-    PATCHABLE(MsgBoxView::OnHide);
     if (!OkBtnHide) MsgBoxController::inst().Dismiss();
     MsgBoxController::inst().MsgBoxHidden();
 }

@@ -10,7 +10,6 @@ REGISTER_WINDOW(NoticeView, Layer::Top);
 static constexpr int closeTimer = 5001;
 
 void NoticeView::OnShown() {
-    PATCHABLE(NoticeView::OnShown);
     GateProxy::inst().firstShownNotice = true;
     mContentPane()->m_cover->onClick.set({this, &NoticeView::Hide});
     SetData();
@@ -33,7 +32,6 @@ void NoticeView::OnClickLink(const std::string& target) {
 }
 
 void NoticeView::OnHide() {
-    PATCHABLE(NoticeView::OnHide);
     GameTimerManager::inst().RemoveTimer(closeTimer);
     GateProxy::inst().PingRqst();
 }

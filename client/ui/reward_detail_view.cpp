@@ -38,7 +38,6 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
 }
 
 void RewardDetailView::OnShown() {
-    PATCHABLE(RewardDetailView::OnShown);
     mContentPane()->m_cover->onClick.set({this, &RewardDetailView::Hide});
     SetItemData();
 }

@@ -29,10 +29,7 @@ void UIVfxDatas::PlaceTrail(ui::Graph* holder) {
 // Shows an effect over the whole screen, in its graph "vfxHolder". Only scripts open this window.
 class mainVfxComView : public UIWindowBase<MainUI::UI_mainVfxCom> {
   protected:
-    void OnInit() override {
-        PATCHABLE(mainVfxComView::OnInit);
-        setTouchable(false);
-    }
+    void OnInit() override { setTouchable(false); }
 };
 REGISTER_WINDOW(mainVfxComView, Layer::Top);
 

@@ -72,7 +72,7 @@ void FeatureWindow::DoHideAnimation() {
     // A page of the lobby is hidden only after the next one has slid in. That one was noted when the player chose it.
     if (sortingOrder() != static_cast<int>(Layer::Page)) uiWindowManager::inst().NoteChange(*this);
     callScriptHook("RemoveListeners");
-    m_listening.stop();
+    RemoveListeners();
     if (m_WindowClose)
         m_WindowClose->play({this, &FeatureWindow::HideImmediately});
     else

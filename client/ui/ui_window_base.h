@@ -31,6 +31,7 @@ class FeatureWindow : public ui::Window {
     void DoHideAnimation() override;
     void onScreenChanged(bool onScreen) override;
     virtual void AddListeners() {}
+    virtual void RemoveListeners() { m_listening.stop(); }
     virtual void OpenAnimComplete() {}
 
     Listening m_listening;  // ends at every hide

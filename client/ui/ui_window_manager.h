@@ -6,7 +6,7 @@
 #include <typeinfo>
 #include <vector>
 
-#include "client/core/constructed.h"
+#include "client/ui/patchable_window.h"
 #include "engine/toolkit/window.h"
 
 // The sorting order of windows. Higher ones cover lower ones.
@@ -38,7 +38,7 @@ enum class Layer : int {
 //     REGISTER_WINDOW(SettingView, Layer::Dialog);
 #define REGISTER_WINDOW(Type, layer)     \
     static const bool registered##Type = \
-        uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return constructed(new Type); })
+        uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return new PatchableWindow<Type>; })
 
 // Creates and shows windows by the names of their classes. There is at most one window of each class. Each opening
 // creates a new one, so it doesn't show what the player left in it the last time. Only some tabs, check boxes and

@@ -8,12 +8,10 @@ REGISTER_WINDOW(WaitLoadingView, Layer::Cover);
 REGISTER_WINDOW(NetLongTimeView, Layer::Waiting);
 
 void WaitLoadingView::AddListeners() {
-    PATCHABLE(WaitLoadingView::AddListeners);
     m_listening.to(GameEventType::HIDE_WAITLOADING_EVENT, this, &WaitLoadingView::Hide);
 }
 
 void WaitLoadingView::OnShown() {
-    PATCHABLE(WaitLoadingView::OnShown);
     mContentPane()->m_clickcover->onClick.set({this, &WaitLoadingView::OnClick});
 }
 

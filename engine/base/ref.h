@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <typeinfo>
 
 namespace engine {
 
@@ -24,6 +25,8 @@ class Object {
     void destroy();
     bool isDestroyed() const { return m_destroyed; }
     AliveFlag* aliveFlag() const;
+    // Returns the object's class as scripts see it. A subclass that scripts don't know returns its base class instead.
+    virtual const std::type_info& scriptClass() const { return typeid(*this); }
 
     // Frees the objects that were destroyed since the last call. Only the frame loop calls it.
     static void freeDestroyed();

@@ -23,7 +23,7 @@ static ScriptHandle& checkedHandle(lua_State* lua, int index) {
     return *handle;
 }
 static const std::type_info& typeOf(const ScriptHandle& handle) {
-    return handle.classInfo ? handle.classInfo->type : typeid(*handle.object.get());
+    return handle.classInfo ? handle.classInfo->type : handle.object->scriptClass();
 }
 
 static void pushRecord(lua_State* lua, const RecordType& type, const void* record);
@@ -191,8 +191,9 @@ void pushMetatable(lua_State* lua, const std::type_info& type) {
     lua_rawsetp(lua, LUA_REGISTRYINDEX, &type);
 }
 
-// If `isNilRefused` is set, nil isn't accepted for an object.
-static int callOperation(lua_State* lua, const ScriptOperation& operation, bool isNilRefused) {
+// If `isNilRefused` is set, nil isn't accepted for an object. Sets `hasBegun` when the arguments have been read.
+static int callOperation(lua_State* lua, const ScriptOperation& operation, bool isNilRefused,
+                         bool* hasBegun = nullptr) {
     State& state = State::of(lua);
     state.checkBeforeOperation(lua);
     const ScriptOperation::Signature& signature = operation.signature;
@@ -207,6 +208,7 @@ static int callOperation(lua_State* lua, const ScriptOperation& operation, bool 
             throw ScriptError(std::string(operation.name) + ", " + error.what());
         }
     }
+    if (hasBegun) *hasBegun = true;
     lua_State* const caller = std::exchange(state.current, lua);
     try {
         signature.invoke(lua, values.data());
@@ -263,10 +265,9 @@ int callOriginal(lua_State* lua) {
     }
     return withLuaErrors(lua, [&] {
         const SkipReplacementOnce skip(operation);
-        const int results = callOperation(lua, operation, false);
-        State::ReplacedMethod& replaced = state.replacedMethods[index];
-        replaced.originalRan = true;
+        const int results = callOperation(lua, operation, false, &state.replacedMethods[index].originalRan);
         if (!signature.result) return results;
+        State::ReplacedMethod& replaced = state.replacedMethods[index];
         ScriptTemporaries temporaries;
         replaced.storeResult(signature.result->read(lua, -1, temporaries), replaced.result);
         return results;

@@ -151,7 +151,7 @@ Routine runScriptRoutine(ScriptValue function, ScriptOperation& operation, const
         } catch (const ScriptError& error) {
             result.fault = error.what();
         }
-        if (thread && thread->isObjectDestroyed()) result.isMethodDone = true;
+        if (thread && thread->isObjectDestroyed()) result.isObjectDestroyed = true;
         if (!wait) co_return;
         if (wait->isOriginal) {
             result.isMethodDone = true;

@@ -6,7 +6,8 @@ namespace engine {
 
 // How runScriptRoutine() has ended.
 struct ScriptRoutineResult {
-    bool isMethodDone = false;  // don't run the method: original() has run it already, or its object is destroyed
+    bool isMethodDone = false;       // original() has run the method
+    bool isObjectDestroyed = false;  // the method can't run any more
     std::string fault;
 };
 

@@ -82,7 +82,7 @@ static void pushSharedHandle(lua_State* lua, const void* address, const std::typ
 
 void ScriptStack::pushObject(lua_State* lua, const Object* object) {
     pushSharedHandle(
-        lua, object, typeid(*object), [&](const ScriptHandle& known) { return known.object == object; },
+        lua, object, object->scriptClass(), [&](const ScriptHandle& known) { return known.object == object; },
         [&](ScriptHandle& handle) { handle.object = const_cast<Object*>(object); });
 }
 
@@ -114,7 +114,7 @@ static const char* describeValue(lua_State* lua, int index) {
     if (lua_type(lua, index) != LUA_TUSERDATA) return lua_pushfstring(lua, "a %s", luaL_typename(lua, index));
     const auto& handle = *static_cast<const ScriptHandle*>(lua_touserdata(lua, index));
     if (!State::of(lua).isValid(handle)) return "an object that no longer exists";
-    const std::type_info& type = handle.classInfo ? handle.classInfo->type : typeid(*handle.object.get());
+    const std::type_info& type = handle.classInfo ? handle.classInfo->type : handle.object->scriptClass();
     return lua_pushfstring(lua, "a %s", ScriptStack::typeName(type).c_str());
 }
 

@@ -38,6 +38,11 @@ class ScriptedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         co_await engine::Seconds(1);
         sold += guests;
     }
+    void Break() {
+        PATCHABLE(ScriptedView::Break);
+        ++sold;
+        throw std::runtime_error("broken");
+    }
     engine::Routine Rest() {
         PATCHABLE_ROUTINE(ScriptedView::Rest);
         co_return;
@@ -143,6 +148,9 @@ TEST_F(Scripts, AMethodRunsOnceIfItsPatchFailsAfterwards) {
         "test");
     EXPECT_EQ(view->Sell(1), 7);
     EXPECT_THROW(scripts.DoString("later()", "test"), engine::ScriptError);
+    scripts.DoString("patch('ScriptedView', 'Break', function() original() end)", "test");
+    view->Break();
+    EXPECT_EQ(view->sold, 8) << "a method that fails in original() must not run again";
 }
 
 // A script function that replaces a routine can wait for a time or for other routines.
@@ -190,6 +198,17 @@ TEST_F(Routines, CanBeReplacedByFunctionsThatWait) {
     EXPECT_EQ(view.sold, 8);
 }
 
+TEST_F(Routines, KeepTheirPatchesIfTheWindowCloses) {
+    scripts.DoString(
+        "patch('ScriptedView', 'Total', function() return 1 end)"
+        "patch('ScriptedView', 'Serve', function(self) wait(0.5) self:dispose() self:Total{5} end)",
+        "test");
+    engine::startRoutine(view.Serve(2));
+    runFor(1);
+    EXPECT_TRUE(hasLogged("ScriptedView::Serve failed, because its object was destroyed"));
+    EXPECT_EQ(static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"))->Total({5}), 1);
+}
+
 TEST_F(Routines, EndWithTheirObject) {
     scripts.DoString("patch('ScriptedView', 'Serve', function(self, guests) wait(1) original(guests) end)", "test");
     const engine::RoutineHandle served = engine::startRoutine(view.Serve(2));
@@ -235,6 +254,44 @@ TEST_F(Scripts, PatchesApplyWhileTheirWindowExists) {
     EXPECT_EQ(scripts.GetGlobal("loads").as<int>(), 1);
     EXPECT_TRUE(hasLogged("Hotfix applied :luaHotfix/ui/ScriptedView"));
     EXPECT_TRUE(hasLogged("Hotfix disabled :luaHotfix/ui/ScriptedView"));
+}
+
+// LoginView, for example, has no OnHide() of its own.
+TEST_F(Scripts, CanReplaceTheHooksOfAllWindows) {
+    UIPackageManager::inst().AddPackages("AccountUI");
+    writeScript("luaHotfix/ui/LoginView", R"(
+        steps = ''
+        for _, hook in ipairs{'OnInit', 'AddListeners', 'OnShown', 'RemoveListeners', 'OnHide'} do
+            patch('LoginView', hook, function(self)
+                original()
+                steps = steps .. hook .. ' '
+            end)
+        end)");
+    scripts.SetHotfixList({{"luaHotfix/ui/LoginView", ""}});
+    const auto openAndClose = [&] {
+        ASSERT_TRUE(windows.ShowWindow("LoginView"));
+        EXPECT_TRUE(EventCtrl::inst().ContainsEvent(GameEventType::VantrelSDKEvent::TOKEN_LOGIN_ERROR))
+            << "original() must run the window's own AddListeners()";
+        windows.HideWindow("LoginView");
+    };
+    openAndClose();
+    EXPECT_EQ(globalText("steps"), "OnInit AddListeners OnShown RemoveListeners OnHide ");
+    scripts.DoString("steps = '' patch('LoginView', 'OnHide')", "test");
+    openAndClose();
+    EXPECT_EQ(globalText("steps"), "OnInit AddListeners OnShown RemoveListeners ");
+}
+
+TEST_F(Scripts, PatchesStayIfTheirWindowClosesDuringTheCall) {
+    scripts.DoString(R"(
+        patch('ScriptedView', 'Price', function() return 'free' end)
+        patch('ScriptedView', 'Bought', function(self)
+            self:Hide()
+            self:contentPane()
+        end))",
+                     "test");
+    static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"))->Bought({});
+    EXPECT_TRUE(hasLogged("ScriptedView::Bought failed, because its object was destroyed"));
+    EXPECT_EQ(static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"))->Price(3), "free");
 }
 
 // On a slow network, patches may arrive after the first windows were created.
