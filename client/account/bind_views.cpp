@@ -47,6 +47,7 @@ void BindView::OnInit() {
     view.m_wechatBtn->onClick.set({this, &BindView::OnWechatBtnClick});
     view.m_returnBtn->onClick.set({this, &BindView::Hide});
     view.m_cover->onClick.set({this, &BindView::Hide});
+    OnPhoneInput();
 }
 
 void BindView::AddListeners() {

@@ -23,6 +23,7 @@ void RegisterView::AddListeners() {
     view.m_returnBtn->onClick.set({this, &RegisterView::Hide});
     view.m_userProtocolTxt->onClick.set([] { AccountSys::inst().ShowProtocolView(0); });
     view.m_privateProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
+    if (!view.m_accountInput->text().empty()) CheckAccountInputSize();
 }
 
 // Account names begin with a letter, followed by letters and digits.
@@ -67,18 +68,16 @@ void RegisterView::OnRegisterBtnClick() {
 
 void RegisterView::OnSelectBtnClick() {
     PATCHABLE(RegisterView::OnSelectBtnClick);
-    isSelectProtocol = !isSelectProtocol;
-    ShowConsent();
+    ShowConsent(!mContentPane()->m_selectCtrl.isOn());
 }
 
 void RegisterView::AgreedProtocol() {
     PATCHABLE(RegisterView::AgreedProtocol);
-    isSelectProtocol = true;
-    ShowConsent();
+    ShowConsent(true);
 }
 
-void RegisterView::ShowConsent() {
-    PATCHABLE(RegisterView::ShowConsent);
+void RegisterView::ShowConsent(bool isSelectProtocol) {
+    PATCHABLE(RegisterView::ShowConsent, isSelectProtocol);
     mContentPane()->m_selectCtrl.show(isSelectProtocol);
     mContentPane()->m_showTipsCtrl.show(!isSelectProtocol);
 }

@@ -17,8 +17,6 @@ class RegisterView : public UIWindowBase<AccountUI::UI_RegisterView> {
     void CheckRegisterBtnState();
     void OnRegisterBtnClick();
     void OnSelectBtnClick();
-    void ShowConsent();
+    void ShowConsent(bool isSelectProtocol);
     void OnProtocolTxtClick();
-
-    bool isSelectProtocol = false;
 };

@@ -24,7 +24,7 @@ void GuildCreateView::OnInit() {
     view.m_desc_input->onChanged.set({this, &GuildCreateView::DescInputOnChanged});
     view.m_selectIcon->onClick.set([] { uiWindowManager::inst().ShowWindow<GuildBadgeView>(); });
     view.m_create_btn->onClick.set({this, &GuildCreateView::Create});
-    m_rules.Show(view, EGuildEnter::None, 0);
+    m_rules.Show(view, static_cast<EGuildEnter>(view.m_jointypeCon->selectedIndex()), 0);
 }
 
 void GuildCreateView::OnShown() {

@@ -202,9 +202,9 @@ void GuildDonationView::OnTierClick(int tier) {
 void GuildDonateRqstView::OnInit() {
     Guild::UI_Guild_DonateRqstUI& view = *mContentPane();
     view.m_close->onClick.set({this, &GuildDonateRqstView::Hide});
-    view.m_searchBtn->onClick.set([this] {
+    view.m_searchBtn->onClick.set([] {
         constexpr int cards = 5;
-        GuildProxy::inst().DonateRequestRqst(m_curitemID, cards);
+        GuildProxy::inst().DonateRequestRqst(GuildSys::inst().requestedHero, cards);
     });
 }
 
@@ -224,12 +224,13 @@ void GuildDonateRqstView::SortHeroConfigs() {
     for (const Heroconfig* hero : HeroconfigManager::Instance().GetAllConfig()) {
         if (!ItemProxy::inst().CheckHavingItem(hero->ID) || hero->quality == static_cast<int>(E_HeroQulity::Legend))
             continue;
-        if (hero->ID == m_curitemID) chosen = static_cast<int>(hConfig.size());
+        if (hero->ID == GuildSys::inst().requestedHero) chosen = static_cast<int>(hConfig.size());
         hConfig.push_back(hero);
     }
     ui::List& list = *mContentPane()->m_up_List;
     list.show(hConfig.size(), this, &GuildDonateRqstView::HeroListRender, [this](int index) { ChooseHero(index); });
     list.setSelectedIndex(chosen);
+    if (chosen >= 0) list.scrollToView(chosen);
 }
 
 void GuildDonateRqstView::HeroListRender(int index, Guild::UI_donateItem& row) {
@@ -254,7 +255,7 @@ void GuildDonateRqstView::HeroListRender(int index, Guild::UI_donateItem& row) {
 
 void GuildDonateRqstView::ChooseHero(int index) {
     PATCHABLE(GuildDonateRqstView::ChooseHero, index);
-    m_curitemID = hConfig.at(static_cast<size_t>(index))->ID;
+    GuildSys::inst().requestedHero = hConfig.at(static_cast<size_t>(index))->ID;
 }
 
 // ---- Rules
@@ -267,7 +268,7 @@ void GuildDonateTipView::OnInit() {
 // Returns how many cards the player can give in a day. Without talents, this is `cards`.
 static int cardsPerDay(Parameter cards) {
     const int pointsPerCard = valueOf(dailyPoints) / std::max(valueOf(cards), 1);
-    if (pointsPerCard < 1) return valueOf(cards);  // the server doesn't say how many points a card takes
+    if (pointsPerCard < 1) return valueOf(cards);  // the server hasn't sent dailyPoints
     return (GuildProxy::inst().mData.donateCoinMax + pointsPerCard - 1) / pointsPerCard;
 }
 

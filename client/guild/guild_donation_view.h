@@ -58,7 +58,6 @@ class GuildDonateRqstView : public UIWindowBase<Guild::UI_Guild_DonateRqstUI> {
     void ChooseHero(int index);
 
     std::vector<const Heroconfig*> hConfig;
-    int m_curitemID = 0;
 };
 
 class GuildDonateTipView : public UIWindowBase<Guild::UI_Guild_DonateTipUI> {

@@ -68,6 +68,7 @@ void GuildSys::Forget() {
     PATCHABLE(GuildSys::Forget);
     StopRefreshEventList();
     SelectBadge = "1001";
+    requestedHero = 0;
     isExternalOpenGuildInfoView = isExternalOpenMemeberInfoView = m_looksOn = false;
     m_sample.cancel();
 }

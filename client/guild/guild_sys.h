@@ -20,6 +20,7 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
 
     // ---- Membership and chat
     std::string SelectBadge = "1001";  // the badge in the form to create or change a guild
+    int requestedHero = 0;             // id of the hero selected in the form to request cards; 0: none
     bool isExternalOpenGuildInfoView = false, isExternalOpenMemeberInfoView = false;
     double memberInfoClosedAt = -1;  // when a reply closed the details of a member, in seconds since the start
     void ShowGuildMainView();

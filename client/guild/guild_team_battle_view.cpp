@@ -125,7 +125,7 @@ void GuildTeamBattleView::SetData(const LineUp& data) {
                   {E_HeroColor::RED, view.m_hero2, view.m_redCon},
                   {E_HeroColor::BLUE, view.m_hero3, view.m_blueCon},
                   {E_HeroColor::YELLOW, view.m_hero4, view.m_yellowCon}};
-    selected = data;
+    selectedHeroes = data;
     allcombat = 0;
     m_HeroIDs.clear();
     for (const auto& [colour, place, isTaken] : places) {
@@ -194,7 +194,7 @@ void GuildTeamChooseHeroView::AddListeners() {
 void GuildTeamChooseHeroView::DefaultStates() {
     PATCHABLE(GuildTeamChooseHeroView::DefaultStates);
     const auto* camp = uiWindowManager::inst().Showing<GuildTeamBattleView>();
-    m_SelectHeros = camp ? camp->selected : LineUp();
+    m_SelectHeros = camp ? camp->selectedHeroes : LineUp();
     CurCombat();
 }
 
@@ -278,7 +278,7 @@ void GuildTeamChooseHeroView::SelectHero(const HeroRef& hero) {
         if (fighter->ID == m_SuperHeroID) fighter->combat = powerWithBonus(fighter->ID);
         m_SelectHeros[hero->colour] = fighter;
     }
-    if (auto* camp = uiWindowManager::inst().Showing<GuildTeamBattleView>()) camp->selected = m_SelectHeros;
+    if (auto* camp = uiWindowManager::inst().Showing<GuildTeamBattleView>()) camp->selectedHeroes = m_SelectHeros;
     ShowHeroes();
 }
 

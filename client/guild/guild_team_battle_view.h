@@ -21,7 +21,7 @@ using LineUp = std::map<E_HeroColor, HeroRef>;
 // One of the four camps: its defenders, the guild's progress, and the player's team for it.
 class GuildTeamBattleView : public UIWindowBase<Guild::UI_Guild_TeamBattleView> {
   public:
-    LineUp selected;  // in the list of heroes, which the player may have closed before confirming the team
+    LineUp selectedHeroes;  // the last selection in the list of heroes, even if the player hasn't confirmed it
     void RefreshUI(GuildSpotType type, const GuildTeamBattleLevel& data);
     void SetData(const LineUp& data);
 
@@ -51,7 +51,7 @@ class GuildTeamChooseHeroView : public UIWindowBase<Guild::UI_Guild_TeamChooseHe
   public:
     void RefreshUI() {}
     void SetSuperHero(int heroid, int target);
-    // Selects the heroes that the player has selected last for this camp.
+    // Restores the player's last selection for this camp.
     void DefaultStates();
 
   protected:

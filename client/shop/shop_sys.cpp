@@ -61,6 +61,7 @@ void ShopSys::Forget() {
     m_afterCoin = m_afterRune = {};
     skipShopFrom = E_ShopSkipFrom::NONE;
     orderFrom = m_pageOrigin = E_OrderFrom::NONE;
+    pagePosition = 0;
     m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
     m_lastOrder.clear();
 }

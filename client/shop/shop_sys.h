@@ -30,6 +30,8 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     engine::Event<> TabSought;
     // Runs when the page hides. Forgets the requested tab and why the page was opened.
     void LeaveShopPage();
+    float pagePosition = 0;                     // how far the player had scrolled down when the page closed
+    void ShopSkipToTop() { pagePosition = 0; }  // makes the page open at its top the next time
     // Shows a hint that gems are missing, or gold if `tab` is GOLD. Then opens this tab.
     void SeekGems(E_ShopOrderType tab);
     void RefreshShopView();

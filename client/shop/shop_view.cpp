@@ -205,9 +205,12 @@ void ShopView::OnShown() {
     LoadVfx();
     ShopProxy::inst().GetShopData();
     RefreshItem();
+    if (ShopProxy::inst().shopType == none)
+        mContentPane()->m_content->scrollPane()->setPos(0, ShopSys::inst().pagePosition);
 }
 
 void ShopView::OnHide() {
+    ShopSys::inst().pagePosition = mContentPane()->m_content->scrollPane()->posY();
     ShopSys::inst().LeaveShopPage();
 }
 

@@ -16,7 +16,14 @@ void FeedbackView::OnInit() {
     view.m_closeBtn->onClick.set({this, &FeedbackView::Hide});
     view.m_cover->onClick.set({this, &FeedbackView::Hide});
     view.m_sendBtn->onClick.set({this, &FeedbackView::SendFeedBack});
-    view.m_inputContent->onChanged.set({this, &FeedbackView::CheckSendBtnEnable});
+    view.m_inputContent->onChanged.set({this, &FeedbackView::KeepDraft});
+    view.m_inputContent->setText(MailProxy::inst().feedbackDraft);
+    CheckSendBtnEnable();
+}
+
+void FeedbackView::KeepDraft() {
+    PATCHABLE(FeedbackView::KeepDraft);
+    MailProxy::inst().feedbackDraft = mContentPane()->m_inputContent->text();
     CheckSendBtnEnable();
 }
 

@@ -3,7 +3,7 @@
 #include "client/ui/ui_window_base.h"
 #include "ui_packages/MailUI/UI_feedbackView.h"
 
-// Lets the player write to the developers. The text stays in the window until it has been sent.
+// Lets the player write to the developers. The text is kept until it has been sent, even if the window closes.
 class FeedbackView : public UIWindowBase<MailUI::UI_feedbackView> {
   public:
     void ClearFeedbackTxt();
@@ -13,6 +13,7 @@ class FeedbackView : public UIWindowBase<MailUI::UI_feedbackView> {
     void AddListeners() override { CloseOnEscape(); }
 
   private:
+    void KeepDraft();
     void CheckSendBtnEnable();
     void SendFeedBack();
 };

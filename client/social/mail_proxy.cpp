@@ -61,6 +61,7 @@ void MailProxy::Forget() {
     PATCHABLE(MailProxy::Forget);
     mailDatas = {};
     lastFeedbackServerTime = 0;
+    feedbackDraft.clear();
     m_isOld = false;
 }
 

@@ -14,6 +14,7 @@ class MailProxy : public TSingletonHotfix<MailProxy>, public IModleProx {
   public:
     MailModel mailDatas;
     int64_t lastFeedbackServerTime = 0;  // Unix second of the last feedback
+    std::string feedbackDraft;           // what the player has written, but not sent yet
 
     void OnEnter() override;
     void Forget() override;

@@ -131,8 +131,10 @@ void MailSys::UserFeedbackRspd(const GC_User_Feedback_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowTips(notSent);
     FloatTipsController::inst().ShowTips(thanks);
     const auto sent = NetManager::inst().AnsweredRequest<CG_User_Feedback_Rqst>();
-    FeedbackView* view = uiWindowManager::inst().Showing<FeedbackView>();
-    // Otherwise, the player has written another text since.
-    if (view && sent && view->mContentPane()->m_inputContent->text() == sent->feedback) view->ClearFeedbackTxt();
+    // Delete the text, unless the player has changed it since they sent it.
+    if (std::string& draft = MailProxy::inst().feedbackDraft; sent && draft == sent->feedback) {
+        draft.clear();
+        if (FeedbackView* view = uiWindowManager::inst().Showing<FeedbackView>()) view->ClearFeedbackTxt();
+    }
     CheckMailRedPoint();
 }

@@ -97,6 +97,7 @@ void AchieveView::OfferLevelGifts(UI_achieveItem& shelf) {
     shelf.m_itemdesc->setText(levelGiftsText);
     shelf.m_lookDetailBtn->onClick.set([this] {
         Hide();
+        ShopSys::inst().ShopSkipToTop();
         MainView::Open(E_MainViewRelevanceView::SHOP);
     });
 }

@@ -43,7 +43,7 @@ bool FeatureWindow::makeContent() {
     content->setPosition(0, 0, -500);
     content->makeFullScreen();
     content->center();
-    uiWindowManager::RestorePages(*this);
+    uiWindowManager::RestoreInput(*this);
     luaWindow = OrvelManager::inst().GetGlobal(name);
     if (luaWindow) luaWindow.set("mContentPane", *content);
     callScriptHook("OnInit");

@@ -25,17 +25,20 @@ static struct {
     std::string window, controller;
     int page = -1;  // -1: the first one of the layout
 } rememberedPages[] = {
-    {"HeadView", "selectedCtrl"},   // the tab: avatars or frames
-    {"LuckyWheelView", "skipCOn"},  // the check box that skips the spin
-    {"TaskView", "showTypeCtrl"},   // the tab
+    {"GuildCreateView", "jointypeCon"},  // who can join the guild
+    {"HeadView", "selectedCtrl"},        // the tab: avatars or frames
+    {"LuckyWheelView", "skipCOn"},       // the check box that skips the spin
+    {"RegisterView", "selectCtrl"},      // the consent to the terms
+    {"TaskView", "showTypeCtrl"},        // the tab
 };
-// In the same way, they keep what the player has written in these fields. A tap beside the window must not delete it.
+// Windows also keep the texts that the player has written in these fields, because a tap beside the window closes it.
 static struct {
     std::string window, field, text = "";
 } rememberedTexts[] = {
-    {"FeedbackView", "inputContent"},
+    {"BindView", "phoneInput"},
     {"GuildCreateView", "desc_input"},
     {"GuildReviewView", "recruitInput"},
+    {"RegisterView", "accountInput"},
 };
 
 static std::map<std::string, WindowClass>& windowClasses() {
@@ -152,7 +155,7 @@ bool uiWindowManager::HasPlayerMovedOn() const {
     return HasPlayerMovedOn(NetManager::inst().RequestTime());
 }
 
-void uiWindowManager::RestorePages(const Window& window) {
+void uiWindowManager::RestoreInput(const Window& window) {
     for (const auto& one : rememberedPages)
         if (window.name == one.window && one.page >= 0)
             window.contentPane()->controller(one.controller)->setSelectedIndex(one.page);
@@ -213,12 +216,12 @@ void uiWindowManager::InstallPatches() {
 }
 
 void uiWindowManager::RemoveAllUI() {
-    for (auto& one : rememberedPages) one.page = -1;
-    for (auto& one : rememberedTexts) one.text.clear();
     const std::map<std::string, Ref<Window>> allWindows = std::move(windowList);
     windowList.clear();
     for (const auto& [name, window] : allWindows)
         if (window) window->dispose();
+    for (auto& one : rememberedPages) one.page = -1;
+    for (auto& one : rememberedTexts) one.text.clear();
 }
 
 void uiWindowManager::Adopt(Window* window) {

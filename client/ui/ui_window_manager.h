@@ -41,9 +41,8 @@ enum class Layer : int {
         uiWindowManager::Register(#Type, layer, []() -> ui::Window* { return new PatchableWindow<Type>; })
 
 // Creates and shows windows by the names of their classes. There is at most one window of each class. Each opening
-// creates a new one, so it doesn't show what the player left in it the last time. Only some tabs, check boxes and
-// written texts are remembered: in `rememberedPages` and `rememberedTexts` (ui_window_manager.cpp), or in a model or
-// controller.
+// creates a new one, so it doesn't show what the player left in it the last time. Only some of that is remembered: in
+// `rememberedPages` and `rememberedTexts` (ui_window_manager.cpp), or in a model or controller.
 class uiWindowManager : public Singleton<uiWindowManager> {
   public:
     using UIShowCallback = std::function<void()>;
@@ -83,7 +82,7 @@ class uiWindowManager : public Singleton<uiWindowManager> {
     // Windows call this when they have closed, before OnHide(). OnHide() may then open a new window of the same class.
     void NoteClosed(const ui::Window& window);
     // Windows call this when their content has been created.
-    static void RestorePages(const ui::Window& window);
+    static void RestoreInput(const ui::Window& window);
     // Returns whether the window is open, with no window above it that can be tapped.
     bool IsOnTop(const std::string& name);
     // Closes all windows. `dispose` also deletes those that were created ahead and haven't opened yet.

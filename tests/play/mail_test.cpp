@@ -226,7 +226,12 @@ TEST_F(Mail, KeepsAFeedbackThatWasNotSent) {
         game().run(0.5);
     }
     EXPECT_EQ(game().text("FeedbackView/inputContent"), "More geese, please!");
-    EXPECT_TRUE(game().tap("FeedbackView/sendBtn"));
+    // A sent text is deleted, even if the window was closed before the reply.
+    ASSERT_TRUE(game().tap("FeedbackView/sendBtn") && game().tap("FeedbackView/closeBtn"));
+    ASSERT_TRUE(happensSoon([] { return MailProxy::inst().lastFeedbackServerTime > 0; }));
+    MailSys::inst().ShowFeedbackView();
+    game().run(0.5);
+    EXPECT_EQ(game().text("FeedbackView/inputContent"), "");
 }
 
 class MailWithReplyFaults : public Mail, public testing::WithParamInterface<ReplyFault> {};

@@ -121,15 +121,50 @@ TEST_P(ReopenedWindows, LookLikeNewOnes) {
             static const std::regex changing(
                 "GuildHallView/[0-9]*chatlist|GuildReviewView/[0-9]*up_List|UserSampleInfoView/|OpenBoxView/|"
                 "BattleMainView/[0-9]*(ranking|invitation|achievementRedPoint|friendRedPoint)");
-            // These windows remember a tab, a check box or a text.
+            // These windows remember a tab, a check box, a text or how far they were scrolled.
             static const std::regex remembered(
-                "HeadView/|BattleLimitView/|LuckyWheelView/[0-9]*skipBtn|FeedbackView/[0-9]*inputContent|"
-                "GuildReviewView/[0-9]*recruitInput|GuildCreateView/[0-9]*desc_input");
+                "BattleLimitView/|BindView/|GuildDonateRqstView/|HeadView/|RegisterView/|"
+                "FeedbackView/[0-9]*inputContent|GuildCreateView/[0-9]*desc_input|GuildReviewView/[0-9]*recruitInput|"
+                "LuckyWheelView/[0-9]*skipBtn|ShopView/[0-9]*content scrolled");
             if (std::regex_search(path, changing) || std::regex_search(path, remembered)) continue;
             EXPECT_EQ(reopened->second, value) << window.name << ": " << path;
         }
     }
 }
 INSTANTIATE_TEST_SUITE_P(Parts, ReopenedWindows, testing::Range(size_t{0}, parts));
+
+TEST_F(PlayTest, SomeWindowsKeepWhatThePlayerEntered) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    uiWindowManager& windows = uiWindowManager::inst();
+    const auto open = [&](const char* window) {
+        windows.ShowWindow(window);
+        game.run(0.5);
+    };
+    for (const bool isReopened : {false, true}) {
+        open("GuildCreateView");
+        if (!isReopened) {
+            EXPECT_TRUE(game.type("GuildCreateView/desc_input", "Geese") && game.tap("GuildCreateView/limit_next"));
+        }
+        const auto& form = *windows.GetWindow("GuildCreateView")->contentPane();
+        EXPECT_EQ(form.child("desc_input")->text(), "Geese");
+        EXPECT_EQ(form.controller("jointypeCon")->selectedIndex(), 1);
+        windows.ForceClose("GuildCreateView");
+
+        open("GuildDonateRqstView");
+        if (!isReopened) {
+            EXPECT_TRUE(game.tap("GuildDonateRqstView/up_List/2"));
+        }
+        EXPECT_EQ(dynamic_cast<ui::List*>(game.find("GuildDonateRqstView/up_List"))->selectedIndex(), 2);
+        windows.ForceClose("GuildDonateRqstView");
+
+        open("BindView");
+        if (!isReopened) {
+            EXPECT_TRUE(game.type("BindView/phoneInput", "555"));
+        }
+        EXPECT_EQ(game.text("BindView/phoneInput"), "555");
+        windows.ForceClose("BindView");
+    }
+}
 
 }  // namespace

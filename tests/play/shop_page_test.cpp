@@ -414,6 +414,22 @@ TEST_F(ShopPage, AnnouncesNewAvatarsOnlyIfSomeAreLeft) {
     EXPECT_FALSE(isAnnounced());
 }
 
+TEST_F(ShopPage, StaysWhereThePlayerHasScrolled) {
+    ASSERT_NO_FATAL_FAILURE(startGame());
+    const float top = topOf(Kind::GEMS);
+    openTab(Kind::GEMS);
+    const float scrolled = topOf(Kind::GEMS);
+    EXPECT_LT(scrolled, top);
+    for (const bool isTopSought : {false, true}) {
+        ASSERT_TRUE(game().tap("MainView/botomlist/2"));
+        game().run(1.5);
+        if (isTopSought) ShopSys::inst().ShopSkipToTop();
+        ASSERT_TRUE(game().tap("MainView/botomlist/0"));
+        game().run(1.5);
+        EXPECT_NEAR(topOf(Kind::GEMS), isTopSought ? top : scrolled, 1);
+    }
+}
+
 TEST_F(ShopPage, CanBeOpenedAgainAndAgain) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     const auto tabs = page()->items.size();
