@@ -4,14 +4,17 @@
 #include <array>
 #include <sstream>
 
+#include "client/account/account_prox.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_view.h"
 #include "engine/files/files.h"
 
 using Offers = BattleMainUI::UI_BattleMainUI::Offers;
 
-// Preference: the names of the offers by position, each followed by a comma.
-static constexpr const char* placesKey = "offer_places";
+// Returns the key of the preference that stores this player's offers by position, such as "weekGift,monthcardIcon,,,,".
+static std::string offerPositionsKey() {
+    return "offer_places_" + AccountProx::inst().getUId();
+}
 
 void BattleMainView::PrepareOffers() {
     PATCHABLE(BattleMainView::PrepareOffers);
@@ -21,7 +24,7 @@ void BattleMainView::PrepareOffers() {
                 view.m_piggy,        view.m_rareHeroFlash, view.m_legendHeroFlash, view.m_LimitedCharge,
                 view.m_RemainCharge, view.m_ExtraGemIcon,  view.m_monthcardIcon,   view.m_vipIcon,
                 view.m_rebateBtn};
-    std::istringstream names(engine::Preferences::getText(placesKey).value_or(""));
+    std::istringstream names(engine::Preferences::getText(offerPositionsKey()).value_or(""));
     for (std::string name; std::getline(names, name, ',');)
         m_placedOffers.push_back(dynamic_cast<ui::Component*>(view.child(name)));
     for (ui::Controller* shown : std::initializer_list<ui::Controller*>{
@@ -82,7 +85,8 @@ void BattleMainView::PlaceOffers() {
         }
         names += ',';
     }
-    if (engine::Preferences::getText(placesKey) != names) engine::Preferences::setText(placesKey, names);
+    if (engine::Preferences::getText(offerPositionsKey()) != names)
+        engine::Preferences::setText(offerPositionsKey(), names);
 }
 
 // Places all offers in rows on the panel.
