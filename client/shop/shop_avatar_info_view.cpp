@@ -3,7 +3,6 @@
 #include "client/config/item_config.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
-#include "client/rewards/item_proxy.h"
 #include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/msg_box_controller.h"
@@ -32,9 +31,9 @@ void ShopAvatarInfoView::SetData(const ShopHeadItem& data) {
     view.m_BuyBtn->onClick.set([this, data] { BuyAvatar(data); });
 }
 
-void ShopAvatarInfoView::HideIfOwned() {
-    PATCHABLE(ShopAvatarInfoView::HideIfOwned);
-    if (ItemProxy::inst().CheckHavingItem(m_avatar)) Hide();
+void ShopAvatarInfoView::HideIfItShows(int avatar) {
+    PATCHABLE(ShopAvatarInfoView::HideIfItShows, avatar);
+    if (avatar == m_avatar) Hide();
 }
 
 void ShopAvatarInfoView::BuyAvatar(const ShopHeadItem& data) {

@@ -9,7 +9,8 @@ class ShopAvatarInfoView : public UIWindowBase<ShopUI::UI_ShopAvatarInfoUI> {
   public:
     void SetData(const ShopHeadItem& data);
     void BuyAvatar(const ShopHeadItem& data);
-    void HideIfOwned();
+    // Closes the window if it shows this avatar. The player may have opened another one since they bought it.
+    void HideIfItShows(int avatar);
 
   protected:
     void OnInit() override;

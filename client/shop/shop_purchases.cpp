@@ -101,9 +101,8 @@ void ShopSys::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
 
 void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    uiWindowManager::inst().HideWindow<ShopAvatarInfoView>();
-    // A window that the player has opened since stays open, unless it shows the bought avatar again.
-    if (ShopAvatarInfoView* view = uiWindowManager::inst().Showing<ShopAvatarInfoView>()) view->HideIfOwned();
+    const int bought = reply.head != 0 ? reply.head : reply.headFrame;
+    if (ShopAvatarInfoView* view = uiWindowManager::inst().Showing<ShopAvatarInfoView>()) view->HideIfItShows(bought);
     FloatTipsController::inst().ShowTips(thanks);
 }
 

@@ -357,7 +357,9 @@ TEST_F(Purchases, TheNextAvatarCanBeBoughtBeforeTheFirstIsDelivered) {
     const auto owns = [&](size_t avatar) { return ItemProxy::inst().CheckHavingItem(avatars[avatar].headId); };
     ShopSys::inst().ShowShopAvatarInfoView(avatars[0]);
     game().run(0.3);
-    EventCtrl::inst().ServerRspd(GC_User_UnlockHead_Rspd());
+    GC_User_UnlockHead_Rspd early;
+    early.head = avatars[0].headId;
+    EventCtrl::inst().ServerRspd(early);
     EXPECT_FALSE(game().shows("ShopAvatarInfoView")) << "the reply may come before the avatar";
     ShopSys::inst().ShowShopAvatarInfoView(avatars[0]);
     game().run(0.3);
