@@ -3,6 +3,8 @@
 #include "client/account/sdk_manager.h"
 #include "client/app/game_manager.h"
 #include "client/config/item_config.h"
+#include "client/config/language_config.h"
+#include "client/core/game_config.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
 #include "engine/device/device.h"
@@ -39,6 +41,7 @@ bool Client::start(const ClientOptions& options) {
     Node::create("SDKManager")->addBehaviour<SDKManager>();
     SimulatedSdk::choices().asksForLogin = options.debugInput;
     SimulatedSdk::start();
+    SimulatedSdk::setLanguage([] { return languageconfigManager::Instance().GetLanguagePath(GameConfig::LanguageId); });
     SimulatedSdk::setPrices([](const std::string& product) {
         for (const ShopConfig* row : ShopConfigManager::Instance().GetAllConfig())
             if (row->google_id == product) return row->cost;

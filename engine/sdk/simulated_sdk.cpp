@@ -53,7 +53,9 @@ void sendEvent(const char* event, const std::string& argument) {
     sendToGame("CallVexor", message.dump());
 }
 
-// Translates a text for the player into the device's language.
+std::function<std::string()> findLanguage;
+
+// Translates a text for the player into the game's language.
 std::string translate(const char* english) {
     static constexpr const char* phrases[][3] = {
         {"The login service doesn't answer", "登录服务没有响应", "登入服務沒有回應"},
@@ -66,8 +68,8 @@ std::string translate(const char* english) {
         {"There is no video at the moment", "暂时没有视频", "暫時沒有影片"},
         {"Not enough storage to save the account", "设备空间不足，无法保存账号", "裝置空間不足，無法保存帳號"},
     };
-    const std::string language = Device::systemLanguage();
-    const int column = language == "ChineseSimplified" ? 1 : language == "ChineseTraditional" ? 2 : 0;
+    const std::string language = findLanguage ? findLanguage() : "";
+    const int column = language == "CN" ? 1 : language == "TW" ? 2 : 0;
     for (const auto& phrase : phrases)
         if (std::string_view(phrase[0]) == english) return phrase[column];
     return english;
@@ -310,6 +312,9 @@ void SimulatedSdk::call(std::string_view name, std::vector<Json> arguments) {
 
 SimulatedSdk::Choices& SimulatedSdk::choices() {
     return state.choices;
+}
+void SimulatedSdk::setLanguage(std::function<std::string()> language) {
+    findLanguage = std::move(language);
 }
 void SimulatedSdk::setPrices(std::function<int(const std::string& product)> prices) {
     findPrice = std::move(prices);

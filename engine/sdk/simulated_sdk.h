@@ -40,12 +40,15 @@ class SimulatedSdk {
         std::string phoneCode = "1234";  // the code that is sent to a phone number
     };
     static Choices& choices();
+    // Sets the function that returns the language of texts for the player: "CN" for simplified Chinese, "TW" for
+    // traditional Chinese, or anything else for English.
+    static void setLanguage(std::function<std::string()> language);
     // Sets the function that returns a product's price in cents, or 0 if the product isn't for sale.
     static void setPrices(std::function<int(const std::string& product)> prices);
     // Names of all calls since the start, oldest first.
     static const std::vector<std::string>& calls();
-    // Returns the notifications that the phone will show, by type, with the delay in seconds. Each replaces the last one
-    // of its type.
+    // Returns the notifications that the phone will show, by type, with the delay in seconds. Each replaces the last
+    // one of its type.
     static const std::map<int, int>& notifications();
     // Restores the state after a new start of the app. Files in the persistent folder stay.
     static void reset();

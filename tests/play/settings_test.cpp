@@ -83,6 +83,8 @@ TEST_F(PlayTest, GiftCodesAreRefusedOrPaid) {
         << "the second code must not be typed behind the first";
 }
 
+static const char* const phoneNumber = "13800000001";
+
 TEST_F(PlayTest, AnotherLanguageRestartsTheGameInIt) {
     TestGame& game = start();
     ASSERT_TRUE(openSettings(game));
@@ -96,6 +98,11 @@ TEST_F(PlayTest, AnotherLanguageRestartsTheGameInIt) {
 
     ASSERT_TRUE(game.openSettings());
     EXPECT_EQ(game.text("SettingView/titleText"), "设置");
+    ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.type("BindView/phoneInput", phoneNumber) &&
+                game.type("BindView/verificationCodeInput", "0") && game.tap("BindView/phoneLoginBtn"));
+    EXPECT_TRUE(game.waitFor([&] { return game.text("FloatTipsView/tip/tips") == "验证码不正确"; }, 5))
+        << "the native SDK must use the chosen language, too";
+    game.pressBack();
     ASSERT_TRUE(game.tap("SettingView/language/btn"));
     ASSERT_TRUE(game.tap("SettingView/luanguageList/1"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
@@ -211,8 +218,6 @@ TEST_F(PlayTest, ThePlayerOfALinkedAccountCanBeSwitchedTo) {
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(game.text("BattleMainView/userNameText"), first);
 }
-
-static const char* const phoneNumber = "13800000001";
 
 static bool linkPhone(TestGame& game) {
     return game.tap("SettingView/googlePlay/btn") && game.type("BindView/phoneInput", phoneNumber) &&
