@@ -154,6 +154,11 @@ static void addUnpackedItem(Context& context, const Player& player, int itemId, 
         addDrawnCards(context, player, quality, good.count, items);
     else
         items[good.itemId] += good.count;
+    if (itemTypeOf(context, good.itemId) != E_ItemType::HEAD_PORTRAIT) return;
+    // The player can own an avatar only once, so replace further ones by gems.
+    int& avatars = items[good.itemId];
+    items[static_cast<int>(EItemId::Gem)] += (avatars - 1) * gemsForOwnedAvatar;
+    avatars = 1;
 }
 
 std::vector<OneItem> itemsInRow(Context& context, const std::string& table, int row, const std::string& items,

@@ -421,6 +421,12 @@ TEST(ServerCore, PackagesInRewardsAreOpenedAtOnce) {
     EXPECT_EQ(player.chestKeys, keys + 4);
     EXPECT_FALSE(context.editBook<ItemBook>().find(19107)) << "a chest must be opened instead of stored";
 
+    constexpr int frame = 50106;
+    const int gems = player.gem;
+    EXPECT_EQ(giveReward(context, *context.player, {{frame, 1}, {frame, 1}}).items.size(), 2u);
+    EXPECT_EQ(context.editBook<ItemBook>().find(frame)->count, 1);
+    EXPECT_EQ(player.gem, gems + gemsForOwnedAvatar) << "the second frame must become gems";
+
     const int before = player.coin;
     const Reward invalid =
         giveReward(context, *context.player, {{2, 50}, {2, -30}, {99999, 3}, {-1, 5}, {3, 0}, {10201, -1}});
