@@ -67,7 +67,8 @@ static std::string checkSearch(Context& context, FightSearch& search) {
     const FightType* kind = FightType::find(search.type);
     if (!kind) return "There is no such match";
     if (context.editBook<HeroBook>().team.size() < 4) return "Your team needs a hero of each colour";
-    // Types of fights without this callback have no parameters. Players with similar cups meet there.
+    // Types of fights without checkEntry have no parameters. Use the cups as the stage, so that players with similar
+    // cups meet.
     if (!kind->checkEntry) search.entry = {.stage = context.player->cup};
     const std::string reason = kind->checkEntry ? kind->checkEntry(context, search.entry) : "";
     std::vector<int> heroes = search.entry.heroes;
@@ -121,12 +122,12 @@ static void startSearch(Context& context, const CG_Match_Register_Rqst& request)
 }
 static const RegisterHandler<&startSearch> startSearchHandler;
 
-// Returns the best opponent among the players who search for the same type of fight, or null. Prefers players who have
-// chosen this player, and then those at the nearest stage.
+// Returns the best opponent among the players who search for the same type of fight, or null. Prefers players at the
+// nearest stage, and among those the ones who have chosen this player.
 static FightSearch* findBestRival(Context& context, const FightSearch& search) {
     FightSearch* best = nullptr;
     const auto distance = [&](const FightSearch& one) {
-        return std::pair(one.chosenRivalKey != search.key, std::abs(one.entry.stage - search.entry.stage));
+        return std::pair(std::abs(one.entry.stage - search.entry.stage), one.chosenRivalKey != search.key);
     };
     for (FightSearch& one : allRooms(context).searches) {
         const bool isPossible = one.playerId != search.playerId && one.type == search.type &&

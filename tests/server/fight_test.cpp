@@ -104,7 +104,7 @@ TEST(Match, PlayersWithSimilarCupsMeet) {
     Fighter newcomer(server, "newcomer"), champion(server, "champion"), neighbour(server, "neighbour");
     champion.runDebugCommand("cup 5000");
     for (Fighter* one : {&champion, &newcomer, &neighbour}) one->startSearch();
-    for (Fighter* one : {&newcomer, &champion, &neighbour}) one->fetchRival();
+    for (Fighter* one : {&champion, &newcomer, &neighbour}) one->fetchRival();
     ASSERT_TRUE(newcomer.fetchRival());
     EXPECT_EQ(newcomer.searchResult.matchUserId, neighbour.id);
 }
