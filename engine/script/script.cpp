@@ -1,8 +1,11 @@
 #include "engine/script/script.h"
 
+#include <fcntl.h>
 #include <malloc.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <ctime>
 
 #include "engine/base/log.h"
@@ -24,6 +27,15 @@ static double readClock(clockid_t clock) {
     timespec now{};
     clock_gettime(clock, &now);
     return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
+}
+
+// Returns a time that stands still while this thread waits for a free processor. A busy computer must not stop scripts.
+static double readClockWithoutCpuWaits() {
+    static const int file = ::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC);
+    char text[64]{};
+    unsigned long long ran = 0, waited = 0;  // nanoseconds
+    if (::pread(file, text, sizeof(text) - 1, 0) > 0) std::sscanf(text, "%llu %llu", &ran, &waited);
+    return readClock(CLOCK_MONOTONIC) - static_cast<double>(waited) / 1e9;
 }
 
 static size_t gameMemory() {
@@ -59,7 +71,8 @@ void State::checkBeforeOperation(lua_State* lua) {
 
 void State::startMeasuring() {
     cpuTimeAtStart = readClock(CLOCK_THREAD_CPUTIME_ID);
-    startedAt = lastCheckAt = readClock(CLOCK_MONOTONIC);
+    startedAt = readClockWithoutCpuWaits();
+    lastCheckAt = readClock(CLOCK_MONOTONIC);
     gameMemoryAtStart = 0;
 }
 
@@ -76,9 +89,9 @@ void State::checkLimits(lua_State* lua) {
         if (now > lastCheckAt + checkInterval) {
             lastCheckAt = now;
             if (usesTooMuchMemory()) luaL_error(lua, "the script used too much memory and was stopped");
+            outOfTime = readClockWithoutCpuWaits() > startedAt + maxElapsedSeconds;
         }
-        if (readClock(CLOCK_THREAD_CPUTIME_ID) < cpuTimeAtStart + maxCpuSeconds && now < startedAt + maxElapsedSeconds)
-            return;
+        if (!outOfTime && readClock(CLOCK_THREAD_CPUTIME_ID) < cpuTimeAtStart + maxCpuSeconds) return;
         outOfTime = true;
     }
     lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
