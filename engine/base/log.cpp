@@ -96,8 +96,12 @@ void Log::exception(std::string_view text, std::string_view activity) {
 }
 
 void Log::warningOnce(std::string_view text) {
+    static std::mutex mutex;
     static std::unordered_set<std::string> written;
-    if (written.insert(std::string(text)).second) warning(text);
+    std::unique_lock lock(mutex);
+    if (!written.insert(std::string(text)).second) return;
+    lock.unlock();  // a listener of the log may call this function, too
+    warning(text);
 }
 
 Event<const LogLine&>& Log::lines() {

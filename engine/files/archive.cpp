@@ -73,7 +73,7 @@ Archive::~Archive() {
 std::optional<std::string> Archive::read(std::string_view name, uint64_t maxBytes) const {
     const auto found = m_indexByName.find(name);
     if (found == m_indexByName.end()) return std::nullopt;
-    const std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
     zip_stat_t info;
     zip_file_t* file = nullptr;
     std::string bytes;
@@ -88,6 +88,7 @@ std::optional<std::string> Archive::read(std::string_view name, uint64_t maxByte
         isValid = zip_fclose(file) == 0 && isValid;
     }
     if (file && isValid) return bytes;
+    lock.unlock();  // a listener of the log may read from this archive, too
     Log::error(std::string(name) + " in " + m_label + " is broken or too large");
     if (onBroken) onBroken();
     return std::nullopt;
