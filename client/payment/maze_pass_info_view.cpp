@@ -48,10 +48,11 @@ void MazePassInfoView::SetData() {
     view.m_isUnlock.show(offer->isActive == 1);
     PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue,
               [] { return ShopSys::inst().orderFrom; });
-    // Only this number counts down. That of the shop's offer may be hours old.
+    // Use the time in the lobby's season data, which counts down. The time in the shop's offer may be hours old.
     const std::optional<ShopPassport>& season = BattleMainProxy::inst().battleMainData.mazeData.passport;
     const int timeLeft = season ? season->seasonRemainTime : offer->seasonRemainTime;
     view.m_n28->setVar("time", UIHepler::GetTimeStr(timeLeft, 2))->applyVars();
+    view.m_n28->setVisible(timeLeft > 0);
     const bool isLocked = gameDataPorx::inst()._data.rankMax < offer->unlockRank;
     view.m_buyBtn->setGreyed(isLocked);
     if (isLocked) {
@@ -65,12 +66,13 @@ void MazePassInfoView::SetData() {
 void MazePassInfoView::SetRewardList() {
     PATCHABLE(MazePassInfoView::SetRewardList);
     std::map<int, int> passRewards;
-    int wins = 0;  // for all rewards
+    int wins = 0;  // needed to unlock all rewards
     for (const SeasonRank& step : BattleMainProxy::inst().battleMainData.mazeData.rankList) {
         passRewards[step.vipRewardItemId] += step.vipRewardItemCount;
         wins = std::max(wins, step.activeNeedLevel);
     }
     mContentPane()->m_headTips->setVar("wins", std::to_string(wins))->applyVars();
+    mContentPane()->m_headTips->setVisible(wins > 0);
     // The player gets this chest immediately.
     const std::optional<ShopPassport> offer = passOffer();
     if (const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer ? offer->shopId : 0))
