@@ -12,6 +12,7 @@
 #include "server/handlers/items.h"
 #include "server/job.h"
 #include "server/residents.h"
+#include "tests/server/collection_command.h"
 #include "tests/server/test_client.h"
 
 namespace {
@@ -225,6 +226,27 @@ TEST_F(GuildEconomy, TheMineFillsOverTimeAndItsGoldIsCollectedOnce) {
     one.runDebugCommand("mine 20");
     EXPECT_EQ(one.mineData().outputNext, one.mineData().output);
     EXPECT_NE(one.ask<GC_Base_GoldLvUp_Rspd>(LevelUp()).errorCode, 0);
+}
+
+// The mystery shop chooses its items once a day. The player's heroes may reach the highest level later on that day.
+TEST_F(GuildEconomy, TheMysteryShopReplacesCardsThatThePlayerNoLongerNeeds) {
+    constexpr int anyLegend = static_cast<int>(server::EItemId::LegendCard);
+    one.runDebugCommand("cup 2000");
+    one.runDebugCommand("purse 1000");
+    // Returns the row of the offer with legendary cards, or 0 if there is none today.
+    const auto findOffer = [&] {
+        for (const GuildShopItem& item : one.shops().mysteryShopList)
+            if (item.itemId == anyLegend) return item.id;
+        return 0;
+    };
+    for (int day = 0; day < 30 && findOffer() == 0; ++day) server->advanceTime(server::day);
+    const int row = findOffer();
+    ASSERT_NE(row, 0);
+    one.runDebugCommand("complete 3");  // all legendary heroes reach the highest level
+    EXPECT_EQ(findOffer(), 0);
+    const auto bought = one.buy(E_GuildShopType::Mystery, row).itemList;
+    ASSERT_FALSE(bought.empty());
+    EXPECT_NE(server::Tables({sourceDir() + "/content/tables"}).number("hero_mobile", bought[0].itemId, "quality"), 3);
 }
 
 TEST_F(GuildEconomy, ShopsSellWhatTheyShowAndKeepTheirLimits) {
