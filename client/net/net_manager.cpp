@@ -62,7 +62,7 @@ bool NetManager::SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit)
 }
 
 void NetManager::SendMsg(int command, const std::string& content, int sendFrequencyLimit) {
-    if (!isStop && !isQueued(command) && Enqueue(command, content, sendFrequencyLimit))
+    if (!isStop && !isQueued(command) && Enqueue(command, content, sendFrequencyLimit) && command != heartbeatCommand)
         lastRequest = Clock::sinceStart();
 }
 

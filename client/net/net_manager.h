@@ -62,9 +62,9 @@ class NetManager : public Singleton<NetManager> {
     // See HttpMsgRqstBase::Send().
     bool SendMsg(const HttpMsgRqstBase& request, int sendFrequencyLimit);
     // For scripts, which write the request's JSON text themselves. Ignores it only if one of the same command is
-    // queued. Doesn't delay the heartbeat.
+    // queued. Unlike other requests, such a request doesn't postpone the next heartbeat.
     void SendMsg(int cmd, const std::string& content);
-    // Like the function above, with a frequency limit.
+    // Like the function above, but with a frequency limit, and postpones the next heartbeat.
     void SendMsg(int cmd, const std::string& content, int sendFrequencyLimit);
     // Posts a request once, outside the queue, and ignores its reply.
     void CreateRequest(const HttpMsgRqstBase& request);
@@ -174,7 +174,7 @@ class NetManager : public Singleton<NetManager> {
     std::map<int, LastRequest> m_lastRequests;  // by command
     bool m_isHandlingReplies = false;
     Head m_answered;     // the request whose reply is being handled, or null
-    double lastRequest;  // time of the last request, except heartbeats
+    double lastRequest;  // time of the last request that postpones heartbeats
     double heartbeatTime;
     int heartbeat = 0, onlineTime = 0, mailTime = 0;  // from the last heartbeat's reply; sent back with the next one
 };

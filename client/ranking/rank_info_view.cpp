@@ -91,6 +91,7 @@ void RankInfoView::GiftsChanged(const GC_Activity_Data_Rspd& reply) {
 
 void RankInfoView::InitItemDatas() {
     PATCHABLE(RankInfoView::InitItemDatas);
+    itemDataList.clear();  // scripts can call this method again
     for (const Rankconfig* row : RankconfigManager::Instance().GetAllConfig()) {
         itemDataList.push_back({row->rank, row->cup, E_RankItemType::RankInfo});
         const std::vector<GloryRoadData> gifts = ActivityProxy::inst().GetGloryRoadDataByRank(row->rank);
