@@ -101,7 +101,7 @@ void ActivityProxy::LotteryRefreshRspd(const GC_Activity_LotteryRefresh_Rspd& re
     PATCHABLE(ActivityProxy::LotteryRefreshRspd, reply);
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
     FloatTipsController::inst().ShowTips(newPrizes);
-    // The player may have closed this wheel immediately, and opened the other one.
+    // Ignore the new prizes if the player has opened the other wheel since the request.
     if (data.lotteryData && data.lotteryData->lotteryType != reply.lotteryData.lotteryType) return;
     m_wheelTime = reply.timestamp;
     SetLotteryData(reply.lotteryData);

@@ -57,6 +57,7 @@ std::string Helper::GetMoneyStr(int money) {
 
 std::string Helper::GetPlaceStr(int place) {
     if (place <= 50) return std::to_string(place);
+    // These labels are rough: 80+ stands for all places from 51 to 99.
     return place < 100 ? "80+" : place < 500 ? "200+" : "1000+";
 }
 

@@ -64,7 +64,7 @@ class GuideSys : public TSingletonHotfix<GuideSys>, public IGameSystem {
     void NoteTap(int step);
     // Pauses the main tutorial until OfferStep() is called.
     void Rest() { m_resting = true; }
-    int m_PressIndex = 0;  // number of taps outside the area that the steps left open
+    int m_PressIndex = 0;  // number of taps outside the highlighted target, counted over several steps
     // Runs when the player has read an explanation. Shows the next one of its group, if its window is open.
     void GuideComplete();
     const GuideConfig* currGuideCfg = nullptr;

@@ -3,7 +3,7 @@
 #include "client/net/net_manager.h"
 
 static engine::Routine repeatRequest(int command, std::function<void()> send) {
-    // LongTimeMsgHandler shows a notice, which any reply hides. So wait before the next request.
+    // Give the player time to read the notice of LongTimeMsgHandler, because the next reply hides it, even an error.
     constexpr double noticeDelay = 1, readingTime = 2;
     NetManager& net = NetManager::inst();
     for (send();;) {

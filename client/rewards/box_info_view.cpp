@@ -41,8 +41,8 @@ void BoxInfoView::SetTitle(const BoxInfoData& box) {
     const Itemconfig* item = ItemconfigManager::Instance().GetConfig(box.itemId);
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(box.itemId);
     view.m_tiptitle->setText(item ? UIHepler::GetString(item->name) : "");
-    // The first rank at which this chest is won. Chests from the shop have none, because offers contain them before the
-    // shop sells them alone.
+    // The first rank at which this chest is won, or 0. The shop's chests have 0, because packages can contain them
+    // before the shop sells them to the player.
     const int firstRank = item ? item->limit_rk : 0;
     view.m_ranktitle->setVisible(firstRank > 0);
     view.m_ranktitle->setVar("num", std::to_string(firstRank))->applyVars();

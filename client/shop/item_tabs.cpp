@@ -214,7 +214,8 @@ void GoldShopUI::RenderListItem(int index, UI_currencyItemCom& item) {
 
 // ---- Avatars
 
-// Returns whether the next offers can contain an avatar or frame that the player doesn't own and that isn't here today.
+// Returns whether tomorrow's offers can contain an avatar or frame that the player doesn't own and that isn't on sale
+// today.
 static bool canNewAvatarsCome(const AvatarData& today) {
     return std::ranges::any_of(
         HeadPortraitConfigManager::Instance().GetAllConfig(), [&](const HeadPortraitConfig* row) {

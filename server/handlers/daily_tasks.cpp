@@ -15,7 +15,7 @@ namespace {
 struct ActivityBook {
     int day = 0;
     int wins = 0;                  // today's wins; a streak that began yesterday counts only up to this number
-    std::vector<DailyTask> begun;  // today's tasks in which the player has made progress
+    std::vector<DailyTask> begun;  // progress of today's tasks; a task is missing until its goal is first reported
     std::vector<int> taken;        // ids of the collected gifts
     FIELDS(ActivityBook, day, wins, begun, taken)
 };

@@ -40,7 +40,8 @@ static FortuneBook& updateFortuneChest(Context& context, int chest) {
     return book;
 }
 
-// Lets the shop draw the chest's cards again, as some may be of the hero who has just reached the highest level.
+// Makes the shop draw new cards for a chest that the player hasn't bought today, because the old ones may be of the
+// hero who has just reached the highest level.
 static void drawFortuneCardsAgain(Context& context, Player& player) {
     FortuneBook& book = context.editBook<FortuneBook>(player.id);
     if (book.bought == 0) book.day = 0;

@@ -126,7 +126,7 @@ TEST_F(Subscriptions, TheFirstWinsAfterThePurchaseBringMore) {
     EXPECT_LT(fighter.winAgainstBot().coin, gold);
 }
 
-// If the server reports wins for a pass, its window shows what they have brought today instead of what the pass offers.
+// The window of a pass shows its offer while no wins are counted for it. Otherwise, it shows today's extra rewards.
 TEST_F(Subscriptions, WinsCountOnlyForAnActivePass) {
     Fighter fighter(*server, "one");
     fighter.runDebugCommand(monthCard);
