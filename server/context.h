@@ -68,8 +68,6 @@ class Context {
 
     // Schedules the job `name` (see job.h) for this owner, once, at a Unix second. A second call reschedules it.
     void schedule(const std::string& name, int at, const std::string& owner = "");
-    // Schedules the job for each entry of a list. Each run has its own context, and requests are answered in between.
-    void scheduleForEachEntry(const std::string& name, int at, const std::string& list);
     void cancelJob(const std::string& name, const std::string& owner = "");
     // Returns the Unix second for which the job is scheduled, or 0 if it isn't scheduled.
     int scheduledAt(const std::string& name, const std::string& owner = "");

@@ -67,10 +67,6 @@ void Lists::remove(const std::string& list, const std::string& id) {
 void Lists::clear(const std::string& list) {
     m_database.change("UPDATE list SET name = NULL WHERE name = ?", {list});
 }
-void Lists::rename(const std::string& list, const std::string& name) {
-    clear(name);
-    m_database.change("UPDATE list SET name = ?2 WHERE name = ?1", {list, name});
-}
 
 bool Lists::deleteClearedEntries() {
     const std::vector<Database::Row> cleared = m_database.select("SELECT id FROM list WHERE name IS NULL LIMIT 1");
@@ -148,12 +144,6 @@ std::vector<ListEntry> Lists::searchByName(const std::string& list, const std::s
         "WHERE list = (SELECT id FROM list WHERE name = ?) AND likeness <> '' AND instr(likeness, ?) > 0 LIMIT 500) "
         "ORDER BY value DESC, number LIMIT ?",
         {list, wanted, maxCount}));
-}
-
-std::string Lists::idAfter(const std::string& list, const std::string& id) {
-    const std::vector<Database::Row> next =
-        m_database.select("SELECT id" + fromList + "AND id > ? ORDER BY id LIMIT 1", {list, id});
-    return next.empty() ? "" : next[0][0];
 }
 
 int Lists::nextNumber(const std::string& what) {

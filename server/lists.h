@@ -24,9 +24,6 @@ class Lists {
     bool claimName(const std::string& list, const std::string& name, const std::string& id);
     void remove(const std::string& list, const std::string& id);
     void clear(const std::string& list);
-    // Gives the list another name. A list that already has this name is deleted. At the end of a season, the old list
-    // is renamed, so that rewards can be paid from it while a new list begins.
-    void rename(const std::string& list, const std::string& name);
 
     // Returns the entry with this id. If there is none, the returned entry's id is empty.
     ListEntry find(const std::string& list, const std::string& id);
@@ -41,9 +38,6 @@ class Lists {
     // Returns entries whose name contains `part`, the highest value first. Capitals make no difference. If more than
     // 500 names match, only some of them are considered.
     std::vector<ListEntry> searchByName(const std::string& list, const std::string& part, int maxCount);
-
-    // Returns the id that follows `id` in alphabetical order, or an empty text after the last one.
-    std::string idAfter(const std::string& list, const std::string& id);
 
     // Returns 1, 2, 3 and so on: a new number at each call with the same `what`, such as "guild".
     int nextNumber(const std::string& what);

@@ -1,6 +1,5 @@
 #include "server/scheduler.h"
 
-#include <algorithm>
 #include <chrono>
 #include <iostream>
 #include <stdexcept>
@@ -26,11 +25,6 @@ void Context::schedule(const std::string& name, int at, const std::string& owner
     storeJob(serverState.database, name, owner, at, at);
 }
 
-void Context::scheduleForEachEntry(const std::string& name, int at, const std::string& list) {
-    storeJob(serverState.database, name, list, at, at);
-    serverState.database.change("UPDATE due SET last = '' WHERE what = ? AND owner = ?", {name, list});
-}
-
 void Context::cancelJob(const std::string& name, const std::string& owner) {
     serverState.database.change("DELETE FROM due WHERE what = ? AND owner = ?", {name, owner});
 }
@@ -43,11 +37,9 @@ int Context::scheduledAt(const std::string& name, const std::string& owner) {
 
 void Scheduler::createTable() {
     Database& database = m_serverState.database;
-    // `at` is the planned time. `next` is the time of the next try, which is later than `at` after a failure. If the
-    // job runs for all entries of a list, `owner` is the list, and `last` is the entry for which it ran last, or an
-    // empty text at the beginning. For other jobs, `last` is NULL.
+    // `at` is the planned time. `next` is the time of the next try, which is later than `at` after a failure.
     database.change(
-        "CREATE TABLE IF NOT EXISTS due (what TEXT, owner TEXT, at INTEGER NOT NULL, next INTEGER NOT NULL, last TEXT, "
+        "CREATE TABLE IF NOT EXISTS due (what TEXT, owner TEXT, at INTEGER NOT NULL, next INTEGER NOT NULL, "
         "PRIMARY KEY (what, owner)) WITHOUT ROWID");
     database.change("CREATE INDEX IF NOT EXISTS due_next ON due (next, at)");
     database.commit();
@@ -116,42 +108,16 @@ void Scheduler::run() {
 }
 
 bool Scheduler::runNextJob() {
-    Database& database = m_serverState.database;
     const int now = static_cast<int>(m_serverState.now() / 1000);
-    const std::vector<Database::Row> next = database.select(
-        "SELECT what, owner, at, last IS NOT NULL, last, next FROM due WHERE next <= ? ORDER BY next, at LIMIT 1",
-        {now});
+    const std::vector<Database::Row> next = m_serverState.database.select(
+        "SELECT what, owner, at FROM due WHERE next <= ? ORDER BY next, at LIMIT 1", {now});
     if (next.empty()) return false;
-    const std::string &name = next[0][0], &owner = next[0][1], &last = next[0][4];
-    const int at = std::stoi(next[0][2]);
-    const bool isForAll = next[0][3] == "1";
-    if (!isForAll) {
-        runJob(name, owner, at, [&](Context& context) { context.cancelJob(name, owner); });
-        return true;
-    }
-    const std::string one = m_serverState.lists.idAfter(owner, last);
-    if (one.empty()) {
-        Context context(m_serverState);
-        context.cancelJob(name, owner);
-        context.save();
-        return true;
-    }
-    // Other jobs run between the entries. But if the server was down for long, all entries come before jobs of a much
-    // later time, such as the end of the next season, which clears the list.
-    const int then = std::min(std::stoi(next[0][5]) + 1, now);
-    runJob(name, one, at, [&](Context&) {
-        database.change("UPDATE due SET last = ?, next = ? WHERE what = ? AND owner = ?", {one, then, name, owner});
-    });
-    return true;
-}
-
-void Scheduler::runJob(const std::string& name, const std::string& owner, int at,
-                       const std::function<void(Context&)>& markDone) {
+    const std::string &name = next[0][0], &owner = next[0][1];
+    int at = std::stoi(next[0][2]);
     const JobEntry* entry = JobEntry::find(name);
-    const int now = static_cast<int>(m_serverState.now() / 1000);
     try {
         Context context(m_serverState);
-        markDone(context);
+        context.cancelJob(name, owner);
         if (entry && entry->period > 0) {
             at = periodStart(entry->period, now);
             context.schedule(name, at + entry->period, owner);
@@ -167,10 +133,10 @@ void Scheduler::runJob(const std::string& name, const std::string& owner, int at
             std::clog << "server: the job \"" << name << "\" for \"" << owner
                       << "\" failed and runs again in a minute: " << fault.what() << std::endl;
         Context context(m_serverState);
-        markDone(context);
         storeJob(m_serverState.database, name, owner, at, now + retryDelay);
         context.save();
     }
+    return true;
 }
 
 }  // namespace server

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <functional>
-#include <string>
-
 namespace server {
 
 class Context;
@@ -25,9 +22,6 @@ class Scheduler {
   private:
     // Runs the job with the earliest time. Returns false if no job's time has come.
     bool runNextJob();
-    // Runs a job in its own context. `markDone` removes the job from the table, or moves it to its next list entry.
-    void runJob(const std::string& name, const std::string& owner, int at,
-                const std::function<void(Context&)>& markDone);
     ServerState& m_serverState;
     bool m_isBehind = false;
 };

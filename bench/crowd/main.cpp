@@ -34,7 +34,8 @@ const server::Job<&payPrize> prizes{"prize of the crowd"};
 
 void endSeason(server::Context& context, const std::string& name, int, bool& isHandled) {
     if (name != "season") return;
-    context.scheduleForEachEntry("prize of the crowd", context.seconds(), "cups");
+    for (const server::ListEntry& one : context.lists.bestEntries("cups", context.lists.count("cups")))
+        context.schedule("prize of the crowd", context.seconds(), one.id);
     isHandled = true;
 }
 const server::DebugCommand season{&endSeason};

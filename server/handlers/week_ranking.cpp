@@ -127,7 +127,7 @@ static void createWeekGroup(Context& context, const std::string& name, const Pla
         if (leagueOfRank(context, context.readBook<Player>(id).rank) == league &&
             static_cast<int>(group.residents.size()) < context.tables.parameter(playersInAGroup))
             group.residents.push_back(id);
-    context.lists.set("week groups", name, 0);
+    context.schedule("week prizes", periodStart(server::week, context.seconds()) + server::week, name);
 }
 
 // Removes the resident with the fewest points, because this changes the fewest positions.
@@ -267,8 +267,6 @@ static const RegisterHandler<&claimWeekRankingPrize> claimWeekRankingPrizeHandle
 static void mailWeekRankingPrizes(Context& context, const std::string& name) {
     constexpr int mailRow = 25;
     const WeekGroupBook& group = context.readBook<WeekGroupBook>(name);
-    // This group is from the new week: it was created just before endWeekRanking() renamed the list.
-    if (group.week == context.week()) return context.lists.set("week groups", name, 0);
     int position = 0;
     for (const WeekSeat& seat : sortedSeats(context, group)) {
         const OneItem prize = prizeForPosition(context, group.league, ++position).reward;
@@ -278,12 +276,6 @@ static void mailWeekRankingPrizes(Context& context, const std::string& name) {
     context.players.eraseRecords(name);
 }
 static const Job<&mailWeekRankingPrizes> mailWeekRankingPrizesJob{"week prizes"};
-
-static void endWeekRanking(Context& context) {
-    context.lists.rename("week groups", "last week groups");
-    context.scheduleForEachEntry("week prizes", context.seconds(), "last week groups");
-}
-static const Job<&endWeekRanking> endWeekRankingJob{"week", server::week};
 
 // The debug command "points 50" adds points in the current week.
 static void runPointsCommand(Context& context, const std::string& name, int points, bool& isHandled) {

@@ -163,25 +163,6 @@ TEST(ServerCore, AJobThatNeedsARequestingPlayerDoesntStopOthers) {
     EXPECT_EQ(finishedJobs, std::vector<std::string>{"good"});
 }
 
-TEST(ServerCore, AJobForAListRunsOnceForEachEntry) {
-    LocalServer testServer;
-    {
-        Context context(testServer.serverState);
-        for (const char* id : {"c", "a", "b"}) context.lists.set("guests", id, 1);
-        context.scheduleForEachEntry("trial", context.seconds() + 5, "guests");
-        context.save();
-    }
-    testServer.advanceTime(4);
-    EXPECT_TRUE(finishedJobs.empty());
-    failuresLeft = 1;
-    testServer.advanceTime(1);
-    EXPECT_EQ(finishedJobs, (std::vector<std::string>{"b", "c"})) << "a failure must not delay the other entries";
-    testServer.advanceTime(60);
-    EXPECT_EQ(finishedJobs, (std::vector<std::string>{"b", "c", "a"}));
-    testServer.advanceTime(1000);
-    EXPECT_EQ(finishedJobs.size(), 3u);
-}
-
 TEST(ServerCore, PeriodicJobsRunWithoutBeingScheduled) {
     weeklyRuns.clear();
     LocalServer testServer;
@@ -256,26 +237,6 @@ TEST(ServerCore, TimeDoesNotJumpAheadWhenTheClockIsRightAgain) {
     EXPECT_LE(testServer.serverState.now() - testServer.serverState.fixedTime, 1000LL * week);
 }
 
-static void endTrialSeason(Context& context) {
-    context.lists.rename("season", "last season");
-    context.scheduleForEachEntry("trial", context.seconds(), "last season");
-}
-static const Job<&endTrialSeason> trialSeasonJob{"trial season"};
-
-TEST(ServerCore, ASeasonIsPaidThoughTheServerWasDownUntilTheNextOneEnded) {
-    LocalServer testServer;
-    {
-        Context context(testServer.serverState);
-        for (const char* id : {"a", "b", "c"}) context.lists.set("last season", id, 1);
-        for (const char* id : {"d", "e"}) context.lists.set("season", id, 1);
-        context.scheduleForEachEntry("trial", context.seconds() + 1, "last season");
-        context.schedule("trial season", context.seconds() + 4 * week);
-        context.save();
-    }
-    testServer.advanceTime(5 * week);
-    EXPECT_EQ(finishedJobs, (std::vector<std::string>{"a", "b", "c", "d", "e"}));
-}
-
 TEST(ServerCore, AListReturnsItsBestAndNearestEntries) {
     LocalServer testServer;
     Lists& lists = testServer.serverState.lists;
@@ -305,25 +266,16 @@ TEST(ServerCore, AListReturnsItsBestAndNearestEntries) {
     EXPECT_EQ(lists.count("another"), 1);
 }
 
-TEST(ServerCore, ARenamedListKeepsItsEntriesAndFreesItsName) {
+TEST(ServerCore, AClearedListLeavesNothingInTheDatabase) {
     LocalServer testServer;
     Lists& lists = testServer.serverState.lists;
-    for (const char* oldEntry : {"x", "y"}) {
-        lists.set("season", oldEntry, 1);
-        lists.rename("season", "last season");
-    }
     for (int i = 0; i < 1000; ++i) lists.set("season", std::to_string(i), i);
-    lists.rename("season", "last season");
+    lists.clear("season");
     lists.set("season", "5", 7);
-    EXPECT_EQ(lists.count("last season"), 1000);
-    EXPECT_EQ(lists.find("last season", "5").value, 5);
     EXPECT_EQ(lists.count("season"), 1);
-    lists.clear("last season");
-    EXPECT_EQ(lists.count("last season"), 0);
     testServer.serverState.database.commit();
     testServer.advanceTime(hour);
-    EXPECT_EQ(testServer.serverState.database.select("SELECT COUNT(*) FROM listing")[0][0], "1")
-        << "cleared entries must be deleted from the database";
+    EXPECT_EQ(testServer.serverState.database.select("SELECT COUNT(*) FROM listing")[0][0], "1");
 }
 
 TEST(ServerCore, ANameCanBeClaimedByOneOwner) {
