@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "server/job.h"
 #include "server/names.h"
 
 namespace server {
 
 void Lists::createTables() {
-    // Clearing a list sets its `name` to NULL. A job then deletes its entries in small steps, as there may be many.
     m_database.change("CREATE TABLE IF NOT EXISTS list (id INTEGER PRIMARY KEY, name TEXT UNIQUE)");
     // Entries with the same value rank by `number`: the older one comes first.
     m_database.change(
@@ -65,23 +63,9 @@ void Lists::remove(const std::string& list, const std::string& id) {
     m_database.change("DELETE" + fromList + "AND id = ?", {list, id});
 }
 void Lists::clear(const std::string& list) {
-    m_database.change("UPDATE list SET name = NULL WHERE name = ?", {list});
+    m_database.change("DELETE" + fromList, {list});
+    m_database.change("DELETE FROM list WHERE name = ?", {list});
 }
-
-bool Lists::deleteClearedEntries() {
-    const std::vector<Database::Row> cleared = m_database.select("SELECT id FROM list WHERE name IS NULL LIMIT 1");
-    if (cleared.empty()) return false;
-    const int64_t id = std::stoll(cleared[0][0]);
-    m_database.change("DELETE FROM listing WHERE number IN (SELECT number FROM listing WHERE list = ? LIMIT 200)",
-                      {id});
-    if (m_database.select("SELECT id FROM listing WHERE list = ? LIMIT 1", {id}).empty())
-        m_database.change("DELETE FROM list WHERE id = ?", {id});
-    return true;
-}
-static void deleteClearedLists(Context& context) {
-    if (context.lists.deleteClearedEntries()) context.schedule("sweep lists", context.seconds());
-}
-static const Job<&deleteClearedLists> deleteClearedListsJob{"sweep lists", hour};
 
 ListEntry Lists::find(const std::string& list, const std::string& id) {
     const std::vector<ListEntry> found = toEntries(m_database.select(selectEntries + "AND id = ?", {list, id}));

@@ -42,9 +42,6 @@ class Lists {
     // Returns 1, 2, 3 and so on: a new number at each call with the same `what`, such as "guild".
     int nextNumber(const std::string& what);
 
-    // Deletes some entries of lists that were cleared. Returns false if none are left.
-    bool deleteClearedEntries();
-
   private:
     void write(const std::string& list, const ListEntry& one);
     Database& m_database;
