@@ -5,6 +5,7 @@
 #include "server/handler.h"
 #include "server/handlers/items.h"
 #include "server/handlers/player_data.h"
+#include "server/handlers/subscriptions.h"
 #include "server/handlers/talents.h"
 
 // Changes a player's amounts, such as gold and cups, and what depends on them, such as the level and the rank.
@@ -57,11 +58,9 @@ static void pushAmountChange(Context& context, const Player& player, Amount kind
 
 int runeLimit(Context& context, const Player& player) {
     static constexpr Parameter forSubscribers{11005};
-    bool privileged = false;
-    AskSubscriberPrivileges::run(context, player, privileged);
     return context.tables.number("base_mobile", player.level, "stone_max") +
            totalTalentEffect(context, player.id, TalentEffect::RuneLimit) +
-           (privileged ? context.tables.parameter(forSubscribers) : 0);
+           (isSubscriber(context, player.id) ? context.tables.parameter(forSubscribers) : 0);
 }
 
 void pushRuneLimitChange(Context& context, const Player& player, int before, int reason) {

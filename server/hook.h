@@ -73,8 +73,6 @@ using BeforeRequest = Hook<struct RequestBegins, Context&>;
 // Runs when a player reaches a rank for the first time.
 using AtNewRank = Hook<struct NewRank, Context&, Player&>;
 
-// Asks all features whether a player has a subscriber's privileges. A feature that grants them sets the bool to true.
-using AskSubscriberPrivileges = Hook<struct Privilege, Context&, const Player&, bool&>;
 // Runs a debug command such as "coin 100". The arguments are the name, the number, and a bool that the callback sets to
 // true if it knows the command.
 using DebugCommand = Hook<struct Debug, Context&, const std::string&, int, bool&>;

@@ -4,6 +4,7 @@
 
 #include "common/messages/player.h"
 #include "server/handlers/player_data.h"
+#include "server/handlers/season_pass.h"
 #include "server/residents.h"
 
 namespace server {
@@ -30,6 +31,11 @@ GuildBook& editGuildBook(Context& context, const std::string& guildId) {
 }
 std::string guildIdOf(Context& context, const std::string& playerId) {
     return context.readBook<MemberBook>(playerId).guild;
+}
+GuildSummary guildOf(Context& context, const std::string& playerId) {
+    const std::string guildId = guildIdOf(context, playerId);
+    const GuildBook& guild = readGuildBook(context, guildId);
+    return {guildId, guild.name, guild.badge};
 }
 
 void addGuildEvent(Context& context, const std::string& guildId, EGuildEventType type, const std::string& playerId,
@@ -93,20 +99,5 @@ static void updateGuildCups(Context& context, const Player& player, Amount kind,
     if (!guildId.empty()) context.lists.increase(guilds, guildId, by);
 }
 static const AtAmountChanged updateGuildCupsHook{&updateGuildCups};
-
-// ---- The guild that lists show beside a player's name
-
-static void fillGuildSummary(Context& context, const std::string& playerId, GuildSummary& card) {
-    const std::string guildId = guildIdOf(context, playerId);
-    if (guildId.empty()) return;
-    const GuildBook& guild = readGuildBook(context, guildId);
-    card = {guildId, guild.name, guild.badge};
-}
-static const AskGuildSummary fillGuildSummaryHook{&fillGuildSummary};
-
-static void fillGuildMembers(Context& context, const std::string& guildId, std::vector<std::string>& members) {
-    for (const Membership& one : readGuildBook(context, guildId).members) members.push_back(one.player);
-}
-static const AskGuildMembers fillGuildMembersHook{&fillGuildMembers};
 
 }  // namespace server

@@ -61,6 +61,11 @@ const GuildBook& readGuildBook(Context& context, const std::string& guildId);
 GuildBook& editGuildBook(Context& context, const std::string& guildId);
 // Returns an empty text for players without a guild.
 std::string guildIdOf(Context& context, const std::string& playerId);
+// What lists show of a player's guild. Empty for players without a guild.
+struct GuildSummary {
+    std::string id, name, badge;
+};
+GuildSummary guildOf(Context& context, const std::string& playerId);
 
 // Adds an event to the guild's feed. The next heartbeat tells the members' clients about it.
 void addGuildEvent(Context& context, const std::string& guildId, EGuildEventType type, const std::string& playerId,

@@ -6,6 +6,7 @@
 #include "engine/base/utf.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/player_data.h"
+#include "server/handlers/season_pass.h"
 #include "server/job.h"
 #include "server/names.h"
 #include "server/residents.h"

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "engine/base/hash.h"
+#include "server/guild/guild.h"
 #include "server/handlers/player_data.h"
 #include "server/residents.h"
 

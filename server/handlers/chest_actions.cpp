@@ -3,6 +3,7 @@
 
 #include "server/handlers/adverts.h"
 #include "server/handlers/chests.h"
+#include "server/handlers/subscriptions.h"
 
 namespace server {
 
@@ -46,9 +47,7 @@ static void queueChest(Context& context, const CG_Chest_Queue_Rqst& request) {
     using Reply = GC_Chest_Queue_Rspd;
     ChestBook& book = updateChests(context);
     ChestSlot* slot = findFilledSlot(book, request.chestIdx);
-    bool privileged = false;
-    AskSubscriberPrivileges::run(context, *context.player, privileged);
-    if (!privileged)
+    if (!isSubscriber(context, context.player->id))
         return refuseWithChests<Reply>(context, EServerError::Refused, "You need a month card to queue chests");
     if (!slot || slot->readyAt != 0)
         return refuseWithChests<Reply>(context, EServerError::Refused, "There is no such chest here");

@@ -5,6 +5,7 @@
 
 #include "common/messages/expedition.h"
 #include "server/goals.h"
+#include "server/guild/guild.h"
 #include "server/handlers/adverts.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/items.h"
@@ -141,10 +142,9 @@ static ExpeditionTask expeditionForClient(Context& context, const Player& player
 
 // Returns the price in gems for replacing the offered expeditions. Some replacements a day are free.
 static int replacementPrice(Context& context, const Player& player, const ErrandBook& book) {
-    bool isPrivileged = false;
-    AskSubscriberPrivileges::run(context, player, isPrivileged);
-    const int freeReplacements = context.tables.parameter(freeReplacementsPerDay) +
-                                 (isPrivileged ? context.tables.parameter(extraReplacementsForSubscribers) : 0);
+    const int freeReplacements =
+        context.tables.parameter(freeReplacementsPerDay) +
+        (isSubscriber(context, player.id) ? context.tables.parameter(extraReplacementsForSubscribers) : 0);
     return book.exchanges < freeReplacements ? 0 : context.tables.parameter(gemsForReplacement);
 }
 
@@ -255,8 +255,8 @@ static int heroPower(Context& context, const std::string& playerId, int heroId) 
 
 // Returns whether this guild member can lend the hero. The member can still use a lent hero.
 static bool canLendHero(Context& context, const std::string& memberId, int heroId) {
-    const std::string guild = guildOf(context, context.player->id).id;
-    return !guild.empty() && memberId != context.player->id && guildOf(context, memberId).id == guild &&
+    const std::string guild = guildIdOf(context, context.player->id);
+    return !guild.empty() && memberId != context.player->id && guildIdOf(context, memberId) == guild &&
            heroPower(context, memberId, heroId) > 0 && !isOnExpedition(context, memberId, heroId);
 }
 
@@ -410,7 +410,8 @@ static void sendGuildHelperList(Context& context, const CG_Guild_HelperList_Rqst
     }
     GC_Guild_HelperList_Rspd& reply = context.reply<GC_Guild_HelperList_Rspd>();
     reply.nextRefreshTime = context.secondsToNextDay();
-    for (const std::string& id : guildMembers(context, guild.id)) {
+    for (const Membership& one : readGuildBook(context, guild.id).members) {
+        const std::string& id = one.player;
         const Player& member = context.readBook<Player>(id);
         if (id == context.player->id || member.id.empty()) continue;
         HelperListItem& helper = reply.helperList.emplace_back();

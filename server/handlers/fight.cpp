@@ -2,6 +2,7 @@
 
 #include "common/wire/codec.h"
 #include "server/handlers/player_data.h"
+#include "server/handlers/season_pass.h"
 #include "server/match/room.h"
 
 // Requests during a fight: loading the board, receiving events, drawing lines, sending emotes and giving up.

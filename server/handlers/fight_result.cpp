@@ -52,22 +52,16 @@ static void fillRewardedWinCount(Context& context, GC_User_Data_Rspd& data) {
 }
 static const PlayerDataPart fillRewardedWinCountPart{&fillRewardedWinCount};
 
-static bool isSubscribed(Context& context, const Player& player) {
-    bool subscribed = false;
-    AskSubscriberPrivileges::run(context, player, subscribed);
-    return subscribed;
-}
-
 // Returns whether the next win is one of the day's first wins. For subscribers, only wins since the purchase count, so
 // that they get as many multiplied rewards on its day as on others.
 static bool isNextWinEarly(Context& context, const Player& player, const FightBook& book) {
-    const int wins = isSubscribed(context, player) ? countMultipliedWinsToday(context, player) : book.rewards;
+    const int wins = isSubscriber(context, player.id) ? countMultipliedWinsToday(context, player) : book.rewards;
     return wins < context.tables.parameter(multipliedWinsPerDay);
 }
 
 // Returns more than 1 for the first wins of a day, if the player is a subscriber or has a low rank.
 static int rewardMultiplier(Context& context, const Player& player, bool isEarlyWin) {
-    const bool isMultiplied = isEarlyWin && (isBeginner(player) || isSubscribed(context, player));
+    const bool isMultiplied = isEarlyWin && (isBeginner(player) || isSubscriber(context, player.id));
     return isMultiplied ? std::max(context.tables.parameter(winMultiplier), 1) : 1;
 }
 
@@ -90,7 +84,7 @@ static int payWinGold(Context& context, Player& player, FightBook& book, int mul
     const int benefits = extraGoldForSubscriber(context, player, won);
     result.coin = book.gold = won + fromTalents + benefits;
     result.coinDetail =
-        rewardSources(result.coin, isSubscribed(context, player) ? multiplier : 1, fromTalents, benefits);
+        rewardSources(result.coin, isSubscriber(context, player.id) ? multiplier : 1, fromTalents, benefits);
     result.multiple = 2;  // an advert doubles the gold
     context.change(player, Amount::Coin, result.coin);
     return won / multiplier;
@@ -112,7 +106,7 @@ static int payWinRunes(Context& context, Player& player, int multiplier, GC_Figh
     colour.won = std::clamp(runeLimit(context, player) - player.runes.*colour.owned, 0, won + fromTalents);
     context.change(player, colour.kind, colour.won);
     result.spriteCountLimit = colour.won < won + fromTalents;
-    const int counted = isSubscribed(context, player) ? multiplier : 1;
+    const int counted = isSubscriber(context, player.id) ? multiplier : 1;
     for (const auto& each : colours)
         result.spriteDetail +=
             (&each == colours ? "" : "|") + rewardSources(each.won, counted, std::min(fromTalents, each.won));

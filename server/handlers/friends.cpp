@@ -5,6 +5,7 @@
 
 #include "common/messages/social.h"
 #include "engine/base/hash.h"
+#include "server/guild/guild.h"
 #include "server/handlers/challenges.h"
 #include "server/handlers/player_data.h"
 #include "server/job.h"

@@ -1,5 +1,6 @@
 #include "common/messages/ranking.h"
-#include "server/handlers/player_data.h"
+#include "server/guild/guild.h"
+#include "server/handlers/season_pass.h"
 #include "server/match/outcome.h"
 
 // Each player's last fights, with both teams and the cups won or lost.

@@ -3,8 +3,8 @@
 #include <set>
 #include <sstream>
 
+#include "server/guild/guild.h"
 #include "server/handlers/heroes.h"
-#include "server/handlers/player_data.h"
 #include "server/match/room.h"
 
 // Finds opponents for players who want to fight.

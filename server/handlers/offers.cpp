@@ -283,13 +283,13 @@ static int weekendEnd(Context& context) {
 }
 
 // The bonus lasts ten minutes longer than the weekend, because an order may arrive late.
-static void addWeekendGemBonus(Context& context, const Player& player, int at, int& percent) {
+int gemBonusPercent(Context& context, int at) {
     constexpr int longestOrderDelay = 600;  // seconds
-    for (const int when : {at, at - longestOrderDelay})
-        percent =
-            std::max(percent, context.tables.number("weekends", weekendNumberInSeason(context, when), "extra_gems"));
+    const auto percentAt = [&](int second) {
+        return context.tables.number("weekends", weekendNumberInSeason(context, second), "extra_gems");
+    };
+    return std::max(percentAt(at), percentAt(at - longestOrderDelay));
 }
-static const AskGemBonus addWeekendGemBonusHook{&addWeekendGemBonus};
 
 static void fillGemWeekend(Context& context, GC_Activity_Data_Rspd& reply) {
     ExtraGemPackage& offer = reply.extraGem;

@@ -21,34 +21,8 @@ using PlayerDataPart = Hook<struct PlayerData, Context&, GC_User_Data_Rspd&>;
 using LoginPart = Hook<struct LoginParts, Context&, GC_User_Login_Rspd&>;
 using HeartbeatPart = Hook<struct HeartbeatParts, Context&, const CG_Heartbeat_Rqst&, GC_Heartbeat_Rspd&>;
 
-// What others see of a player's guild. Empty if the player has none.
-struct GuildSummary {
-    std::string id, name, badge;
-};
-using AskGuildSummary = Hook<struct GuildOf, Context&, const std::string&, GuildSummary&>;
-inline GuildSummary guildOf(Context& context, const std::string& playerId) {
-    GuildSummary card;
-    AskGuildSummary::run(context, playerId, card);
-    return card;
-}
-
-// The season pass highlights a player's name for others.
-using AskSeasonPass = Hook<struct PassOf, Context&, const std::string&, bool&>;
-inline bool hasSeasonPass(Context& context, const std::string& playerId) {
-    bool has = false;
-    AskSeasonPass::run(context, playerId, has);
-    return has;
-}
-
 // Runs when a player's amount, such as gold or cups, has changed. The last argument is the difference.
 using AtAmountChanged = Hook<struct Change, Context&, const Player&, Amount, int>;
-
-using AskGuildMembers = Hook<struct MembersOf, Context&, const std::string&, std::vector<std::string>&>;
-inline std::vector<std::string> guildMembers(Context& context, const std::string& guildId) {
-    std::vector<std::string> members;
-    AskGuildMembers::run(context, guildId, members);
-    return members;
-}
 
 // Runs when an expedition with a hero borrowed from a guild member returns. Arguments: the id of the hero's owner, and
 // the expedition's number of stars.

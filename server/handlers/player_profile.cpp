@@ -1,4 +1,5 @@
 #include "common/messages/guild.h"
+#include "server/guild/guild.h"
 #include "server/handlers/heroes.h"
 #include "server/handlers/player_data.h"
 #include "server/job.h"

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "server/handlers/player_data.h"
+#include "server/guild/guild.h"
+#include "server/handlers/season_pass.h"
 
 // The rankings of all players and of all guilds, by their cups.
 namespace server {
@@ -50,15 +51,14 @@ static int rankForCups(Context& context, int cups) {
 
 // The guild's rank is the one for its members' average number of cups.
 static RankListItem guildRankingRow(Context& context, const ListEntry& guild) {
-    const std::vector<std::string> members = guildMembers(context, guild.id);
+    const GuildBook& book = readGuildBook(context, guild.id);
     RankListItem row;
     row.guildId = guild.id;
     row.guildName = guild.name;
     row.cup = static_cast<int>(guild.value);
-    row.memberListSize = static_cast<int>(members.size());
-    if (members.empty()) return row;
-    row.guildBadge = guildOf(context, members[0]).badge;
-    row.rank = rankForCups(context, row.cup / row.memberListSize);
+    row.guildBadge = book.badge;
+    row.memberListSize = static_cast<int>(book.members.size());
+    if (book.exists()) row.rank = rankForCups(context, row.cup / row.memberListSize);
     return row;
 }
 
@@ -66,7 +66,7 @@ static void sendGuildRanking(Context& context, const CG_Guild_RankList_Rqst& req
     GC_Guild_RankList_Rspd& reply = context.reply<GC_Guild_RankList_Rspd>();
     for (const ListEntry& one : context.lists.bestEntries("guilds", maxRankingRows))
         reply.rankList.push_back(guildRankingRow(context, one));
-    const ListEntry own = context.lists.find("guilds", guildOf(context, context.player->id).id);
+    const ListEntry own = context.lists.find("guilds", guildIdOf(context, context.player->id));
     if (own.id.empty()) return;
     const RankListItem row = guildRankingRow(context, own);
     reply.selfGuildRank = context.lists.position("guilds", own.id);

@@ -13,7 +13,6 @@
 #include "server/handlers/items.h"
 #include "server/handlers/mail.h"
 #include "server/handlers/orders.h"
-#include "server/handlers/player_data.h"
 #include "server/handlers/shop.h"
 #include "server/job.h"
 #include "server/residents.h"
@@ -155,11 +154,10 @@ static PassBook& passBookForThisSeason(Context& context, const std::string& play
     return book;
 }
 
-static void answerHasSeasonPass(Context& context, const std::string& playerId, bool& hasPass) {
+bool hasSeasonPass(Context& context, const std::string& playerId) {
     const PassBook& book = context.readBook<PassBook>(playerId);
-    hasPass = book.paid > (book.season >= seasonBegin(context) ? 0 : 1);
+    return book.paid > (book.season >= seasonBegin(context) ? 0 : 1);
 }
-static const AskSeasonPass answerHasSeasonPassHook{&answerHasSeasonPass};
 
 // ---- What the client shows
 

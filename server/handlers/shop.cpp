@@ -153,15 +153,9 @@ static const RegisterPurchaseHandler<E_ShopBuyType::BOX> buyChestHandler{&buyChe
 
 // ---- Gems for money
 
-static int gemBonusPercent(Context& context, const Player& player, int at) {
-    int percent = 0;
-    AskGemBonus::run(context, player, at, percent);
-    return percent;
-}
-
 static void fillGemPackOffers(Context& context, GC_Shop_Data_Rspd& shop) {
     shop.stone.opening = 1;
-    const bool isBonus = gemBonusPercent(context, *context.player, context.seconds()) > 0;
+    const bool isBonus = gemBonusPercent(context, context.seconds()) > 0;
     for (const int row : shopRowsOfType(context, E_ShopType::GEMS)) {
         ShopStoneItem& pack = shop.stone.stoneList.emplace_back();
         pack.shopId = row;
@@ -181,8 +175,8 @@ static std::string neverRefused(Context&, const Player&, int) {
 static Reward deliverGemPack(Context& context, Player& player, int shopId) {
     const int gems = context.tables.number(shopTable, shopId, "item_sum");
     // A payment may arrive days after the order, so a bonus from the time of the order still counts.
-    const int percent = std::max(gemBonusPercent(context, player, timeOfDeliveredOrder(context, player.id)),
-                                 gemBonusPercent(context, player, context.seconds()));
+    const int percent = std::max(gemBonusPercent(context, timeOfDeliveredOrder(context, player.id)),
+                                 gemBonusPercent(context, context.seconds()));
     return giveReward(context, player, context.tables.number(shopTable, shopId, "item_id"),
                       gems + gems * percent / 100);
 }

@@ -43,7 +43,7 @@ inline int priceOf(Context& context, int shopId) {
     return context.tables.number("shop_mobile", shopId, "cost");
 }
 
-// Asks for the bonus in percent on gems that are ordered at a Unix second. Callbacks raise the last argument.
-using AskGemBonus = Hook<struct GemBonus, Context&, const Player&, int, int&>;
+// Returns the bonus in percent on gems that are ordered at a Unix second. Some weekends have one: see offers.cpp.
+int gemBonusPercent(Context& context, int at);
 
 }  // namespace server

@@ -1,5 +1,6 @@
 #include "server/handlers/orders.h"
 #include "server/handlers/shop.h"
+#include "server/handlers/subscriptions.h"
 #include "server/job.h"
 
 // Packages that the shop sells for money: a promotion package after each new rank, and weekly supplies.
@@ -58,12 +59,6 @@ static const RegisterProduct<E_ShopType::NEW_RANK> promotionProduct{
 
 // ---- Weekly supplies
 
-static bool hasSubscriberPrivileges(Context& context, const Player& player) {
-    bool privileged = false;
-    AskSubscriberPrivileges::run(context, player, privileged);
-    return privileged;
-}
-
 static bool isPackageForSubscribers(Context& context, int shopId) {
     return context.tables.number("packages", shopId, "privileged") != 0;
 }
@@ -86,7 +81,7 @@ static void fillWeeklySupplyOffers(Context& context, GC_Shop_Data_Rspd& shop) {
 static const ShopPart fillWeeklySupplyOffersPart{&fillWeeklySupplyOffers};
 
 static std::string supplyRefusalReason(Context& context, const Player& player, int shopId) {
-    if (isPackageForSubscribers(context, shopId) && !hasSubscriberPrivileges(context, player))
+    if (isPackageForSubscribers(context, shopId) && !isSubscriber(context, player.id))
         return "You need a month card for this";
     return isSoldOut(context, player.id, shopId) ? "This is sold out" : "";
 }

@@ -1,5 +1,5 @@
 // The subscription and the month card give a player the same benefits for a month. For players who buy both, the second
-// begins when the first ends. Other features run AskSubscriberPrivileges to grant their own benefits.
+// begins when the first ends. Other features call isSubscriber() to grant their own benefits.
 #include "server/handlers/subscriptions.h"
 
 #include <algorithm>
@@ -39,18 +39,13 @@ struct FavourBook {
 };
 }  // namespace
 
-static bool isSubscriber(Context& context, const std::string& playerId) {
+bool isSubscriber(Context& context, const std::string& playerId) {
     return context.readBook<FavourBook>(playerId).until() > context.seconds();
 }
 
 int benefitsEndedAt(Context& context, const std::string& playerId) {
     return isSubscriber(context, playerId) ? 0 : context.readBook<FavourBook>(playerId).until();
 }
-
-static void answerPrivilege(Context& context, const Player& player, bool& isPrivileged) {
-    isPrivileged = isPrivileged || isSubscriber(context, player.id);
-}
-static const AskSubscriberPrivileges answerPrivilegeHook{&answerPrivilege};
 
 // ---- Free chests every few hours
 

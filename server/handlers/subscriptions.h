@@ -9,6 +9,8 @@ using AtBenefitsBegin = Hook<struct BenefitsBegin, Context&, const Player&>;
 // Runs when the benefits have ended.
 using AtBenefitsEnd = Hook<struct BenefitsEnd, Context&, const Player&>;
 
+// Returns whether the player has the benefits of subscribers now.
+bool isSubscriber(Context& context, const std::string& playerId);
 // Returns the Unix second at which the player's benefits ended, or 0 if they have some now or never had any.
 int benefitsEndedAt(Context& context, const std::string& playerId);
 

@@ -57,10 +57,8 @@ static int drawTask(Context& context, const Player& player, int type, const std:
 }
 
 static void addMissingTasks(Context& context, const Player& player, std::vector<Task>& tasks) {
-    bool isPrivileged = false;
-    AskSubscriberPrivileges::run(context, player, isPrivileged);
-    const int count =
-        context.tables.parameter(taskCount) + (isPrivileged ? context.tables.parameter(extraTasksForSubscribers) : 0);
+    const int count = context.tables.parameter(taskCount) +
+                      (isSubscriber(context, player.id) ? context.tables.parameter(extraTasksForSubscribers) : 0);
     constexpr int typeCount = 3;
     for (int i = static_cast<int>(tasks.size()); i < count; ++i)
         if (const int task = drawTask(context, player, i % typeCount + 1, tasks)) tasks.push_back({task});

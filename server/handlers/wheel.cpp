@@ -136,9 +136,7 @@ static int freeSpinsLeft(Context& context, bool isSubscriber) {
 }
 
 static int freeSpinsLeft(Context& context) {
-    bool isPrivileged = false;
-    AskSubscriberPrivileges::run(context, *context.player, isPrivileged);
-    return freeSpinsLeft(context, isPrivileged);
+    return freeSpinsLeft(context, isSubscriber(context, context.player->id));
 }
 
 static int countTickets(Context& context, const WheelKind& kind) {

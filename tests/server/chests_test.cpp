@@ -8,18 +8,12 @@
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
 #include "common/messages/shop.h"
-#include "server/handler.h"
 #include "tests/server/test_client.h"
 
 namespace {
 
 constexpr int wooden = 10201, iron = 10211, minute = 60;
-
-std::string subscriber;  // the player who has a subscriber's privileges
-void grantPrivilege(server::Context&, const server::Player& player, bool& hasPrivilege) {
-    hasPrivilege |= player.id == subscriber;
-}
-const server::AskSubscriberPrivileges subscriberPrivilege{&grantPrivilege};
+constexpr const char* monthCard = "favours 30010";
 
 // A new player's chest is in slot 0. This one has a wooden chest in slot 1 and an iron one in slot 2, too.
 struct Chests : testing::Test {
@@ -29,7 +23,6 @@ struct Chests : testing::Test {
         player.runDebugCommand("chest " + std::to_string(wooden));
         player.runDebugCommand("chest " + std::to_string(iron));
     }
-    ~Chests() override { subscriber.clear(); }
     template <class Reply, class Request>
     Reply askForSlot(int slot) {
         Request request;
@@ -99,7 +92,7 @@ TEST_F(Chests, ChestItemsAreSortedByRarity) {
 TEST_F(Chests, ForSubscribersAQueuedChestStartsWhenTheOtherIsReady) {
     unlock(1);
     EXPECT_NE((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).errorCode), 0);
-    subscriber = player.id;
+    player.runDebugCommand(monthCard);
     EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].queuing), 1);
     server.advanceTime(25 * minute);  // the wooden chest is ready after 5 minutes, long before the next request
     const ChestListItem next = slots()[2];
@@ -108,7 +101,7 @@ TEST_F(Chests, ForSubscribersAQueuedChestStartsWhenTheOtherIsReady) {
 }
 
 TEST_F(Chests, AChestThatIsQueuedFirstStartsAtOnce) {
-    subscriber = player.id;
+    player.runDebugCommand(monthCard);
     EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2).chestList[2].cdTime), 60 * minute);
     // The queued chest starts after 60 minutes, although the next request comes 2 minutes later.
     EXPECT_EQ((askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(1).chestList[1].queuing), 1);
@@ -138,7 +131,7 @@ TEST_F(Chests, AnAdvertShortensTheUnlockingByAnHourOrOpensTheChest) {
 }
 
 TEST_F(Chests, AnAdvertOpensAChestThatBecameReadyMeanwhile) {
-    subscriber = player.id;
+    player.runDebugCommand(monthCard);
     unlock(1);
     askForSlot<GC_Chest_Queue_Rspd, CG_Chest_Queue_Rqst>(2);
     server.advanceTime(5 * minute - 10);

@@ -10,7 +10,7 @@
 #include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/guild/membership.h"
-#include "server/handlers/player_data.h"
+#include "server/handlers/orders.h"
 #include "server/job.h"
 #include "tests/server/fighter.h"
 
@@ -316,15 +316,16 @@ TEST_F(Guilds, SmallGuildsAreListedToPlayersWithSimilarCups) {
     EXPECT_NE(listedGuilds()[0].guildName, "Wild Geese");
 }
 
-std::string seasonPassOwner;  // has the season pass
-void grantSeasonPass(server::Context&, const std::string& player, bool& has) {
-    has = has || (!seasonPassOwner.empty() && player == seasonPassOwner);
+void giveSeasonPass(server::Context& context, const std::string& name, int shopId, bool& isHandled) {
+    if (name != "pass") return;
+    server::ProductEntry::find(E_ShopType::MAZE_PASS)->deliver(context, *context.player, shopId);
+    isHandled = true;
 }
-const server::AskSeasonPass passOfOne{&grantSeasonPass, 1};
+const server::DebugCommand seasonPassCommand{&giveSeasonPass};
 
 TEST_F(Guilds, MembersWithASeasonPassAreMarked) {
     createGuild(EGuildEnter::Audit);
-    seasonPassOwner = other.id;
+    other.runDebugCommand("pass 30001");
     enterGuild(other, guildId);
     CG_Guild_Audit_Rqst yes;
     for (const GuildApply& one : founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList) {
@@ -350,7 +351,6 @@ TEST_F(Guilds, MembersWithASeasonPassAreMarked) {
     Fighter fighter(*server, "other");
     fighter.startFightWithBot();
     check(fighter.loadBoard().userList, &FightUser::userId);
-    seasonPassOwner.clear();
 }
 
 TEST_F(Guilds, AGuildHasThirtyMembersAtMost) {

@@ -44,10 +44,6 @@ void runGoalCommand(server::Context& context, const std::string& name, int by, b
 }
 const server::DebugCommand goalCommands{&runGoalCommand};
 
-bool isSubscriber = false;
-const server::AskSubscriberPrivileges subscriberPrivilege{
-    [](server::Context&, const server::Player&, bool& privileged) { privileged |= isSubscriber; }};
-
 struct GoalTest : testing::Test {
     TestServer server;
     TestClient player{server, "one"};
@@ -118,10 +114,8 @@ TEST_F(Tasks, EachTaskIsRewardedOnceAndAllOfThemOpenAChest) {
 
 TEST_F(Tasks, SubscribersHaveOneMoreTask) {
     EXPECT_EQ(taskData().taskList.size(), 3u);
-    isSubscriber = true;
-    player.logIn("another");
+    player.runDebugCommand("favours 30010");
     EXPECT_EQ(taskData().taskList.size(), 4u);
-    isSubscriber = false;
 }
 
 TEST_F(Tasks, OneTaskADayCanBeReplacedForFreeAndMoreForGems) {
