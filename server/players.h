@@ -27,6 +27,18 @@ struct Player {
            guildCoin, seenAt)
 };
 
+// Copies what other players see of this player into a message, or into a row of a list.
+template <class Row>
+void copyPublicData(const Player& player, Row& row) {
+    row.nickName = player.nickName;
+    row.head = player.head;
+    row.headFrame = player.headFrame;
+    row.rank = player.rank;
+    row.cup = player.cup;
+    if constexpr (requires { row.userId; }) row.userId = player.id;
+    if constexpr (requires { row.level; }) row.level = player.level;
+}
+
 // The logins, login tokens and books of all players. Only hashes of login data and tokens are stored, so that nobody
 // can log in with a copy of the database. Functions that return a player's id return an empty text if there is none.
 class Players {

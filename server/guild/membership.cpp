@@ -117,13 +117,8 @@ static GuildData guildDataOf(Context& context, const std::string& guildId) {
     for (const Membership& one : guild.members) {
         const Player& player = context.readBook<Player>(one.player);
         GuildMember& member = data.memberList.emplace_back();
-        member.userId = one.player;
-        member.nickName = player.nickName;
-        member.head = player.head;
-        member.headFrame = player.headFrame;
+        copyPublicData(player, member);
         member.memberJob = one.job;
-        member.cup = player.cup;
-        member.rank = player.rank;
         member.donateCount = one.cardsGiven;
         member.activePassport = hasSeasonPass(context, one.player);
         data.donateCount += one.cardsGiven;
@@ -449,12 +444,7 @@ static std::vector<GuildApply> joinRequestRows(Context& context, const GuildBook
             GuildApply& row = list.emplace_back();
             row.applyId = one.id;
             row.applyTime = one.made;
-            row.userId = one.player;
-            row.nickName = player.nickName;
-            row.head = player.head;
-            row.headFrame = player.headFrame;
-            row.rank = player.rank;
-            row.cup = player.cup;
+            copyPublicData(player, row);
             row.activePassport = hasSeasonPass(context, one.player);
             row.isHandled = one.isHandled;
             row.isAgree = one.isAgreed;

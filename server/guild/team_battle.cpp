@@ -468,13 +468,7 @@ static GuildTeamBattlePersonRankItem battleMemberRow(Context& context, const Gui
     const Player& player = context.readBook<Player>(member.player);
     const CampBook& part = context.readBook<CampBook>(member.player);
     GuildTeamBattlePersonRankItem row;
-    row.userId = member.player;
-    row.nickName = player.nickName;
-    row.head = player.head;
-    row.headFrame = player.headFrame;
-    row.rank = player.rank;
-    row.level = player.level;
-    row.cup = player.cup;
+    copyPublicData(player, row);
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
     row.memberJob = member.job;

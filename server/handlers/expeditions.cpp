@@ -415,12 +415,7 @@ static void sendGuildHelperList(Context& context, const CG_Guild_HelperList_Rqst
         const Player& member = context.readBook<Player>(id);
         if (id == context.player->id || member.id.empty()) continue;
         HelperListItem& helper = reply.helperList.emplace_back();
-        helper.userId = id;
-        helper.nickName = member.nickName;
-        helper.head = member.head;
-        helper.headFrame = member.headFrame;
-        helper.rank = member.rank;
-        helper.cup = member.cup;
+        copyPublicData(member, helper);
         helper.guildName = guild.name;
         helper.guildBadge = guild.badge;
         helper.heroList = lendableHeroes(context, id);

@@ -52,12 +52,7 @@ struct CodeBook {
 static FriendInfo friendInfoOf(Context& context, const Player& player) {
     const GuildSummary guild = guildOf(context, player.id);
     FriendInfo info;
-    info.userId = player.id;
-    info.nickName = player.nickName;
-    info.head = player.head;
-    info.headFrame = player.headFrame;
-    info.rank = player.rank;
-    info.cup = player.cup;
+    copyPublicData(player, info);
     info.guildId = guild.id;
     info.guildName = guild.name;
     info.guildBadge = guild.badge;

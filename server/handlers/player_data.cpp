@@ -5,15 +5,10 @@ namespace server {
 void sendPlayerData(Context& context) {
     const Player& player = *context.player;
     GC_User_Data_Rspd& reply = context.reply<GC_User_Data_Rspd>();
-    reply.nickName = player.nickName;
-    reply.head = player.head;
-    reply.headFrame = player.headFrame;
+    copyPublicData(player, reply);
     reply.coin = player.coin;
     reply.gem = player.gem;
-    reply.cup = player.cup;
     reply.exp = player.exp;
-    reply.level = player.level;
-    reply.rank = player.rank;
     reply.rankMax = player.rankMax;
     reply.guildCoin = player.guildCoin;
     reply.runeData = player.runes;

@@ -18,12 +18,7 @@ static void sendPlayerProfile(Context& context, const CG_User_DetailData_Rqst& r
     // Residents (simulated players) count as online if they played within a day, as in the friend list.
     const int seen = context.secondsOffline(player), away = isResident(player.id) && seen < day ? 0 : seen;
     GC_User_DetailData_Rspd& profile = context.reply<GC_User_DetailData_Rspd>();
-    profile.nickName = player.nickName;
-    profile.head = player.head;
-    profile.headFrame = player.headFrame;
-    profile.cup = player.cup;
-    profile.rank = player.rank;
-    profile.level = player.level;
+    copyPublicData(player, profile);
     profile.heroList = teamHeroes(context, player.id);
     profile.guildId = guild.id;
     profile.guildName = guild.name;

@@ -14,11 +14,7 @@ RankListItem rankingRow(Context& context, const std::string& playerId, int score
     const Player& player = context.readBook<Player>(playerId);
     const GuildSummary guild = guildOf(context, playerId);
     RankListItem row;
-    row.userId = playerId;
-    row.nickName = player.nickName;
-    row.head = player.head;
-    row.headFrame = player.headFrame;
-    row.rank = player.rank;
+    copyPublicData(player, row);
     row.cup = score;
     row.guildName = guild.name;
     row.guildBadge = guild.badge;
