@@ -83,12 +83,15 @@ static void levelUpIfPossible(Context& context, Player& player, int reason) {
     }
 }
 
-static void updateRank(Context& context, Player& player, int reason) {
+int rankForCups(Context& context, int cups) {
     int rank = 1;
-    if (const Tables::Table* ranks = context.tables.find("rank_mobile"))
-        for (const auto& [id, cells] : ranks->rows)
-            if (player.cup >= context.tables.number("rank_mobile", id, "cup")) rank = std::max(rank, id);
-    context.change(player, Amount::Rank, rank - player.rank, reason);
+    for (const auto& [id, cells] : context.tables.rows("rank_mobile"))
+        if (cups >= context.tables.number("rank_mobile", id, "cup")) rank = std::max(rank, id);
+    return rank;
+}
+
+static void updateRank(Context& context, Player& player, int reason) {
+    context.change(player, Amount::Rank, rankForCups(context, player.cup) - player.rank, reason);
     while (player.rankMax < player.rank) {
         ++player.rankMax;
         context.change(player, Amount::Coin, context.tables.number("rank_mobile", player.rankMax, "gold"), reason);

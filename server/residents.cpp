@@ -65,8 +65,7 @@ static std::string newResidentId(Context& context, fight::Dice& dice) {
 // Names come from a table, in an order that depends on `seed`. If "Mia" is taken, the resident is called "Mia2".
 static std::string claimResidentName(Context& context, const std::string& id, int seed, int number) {
     std::vector<std::string> names;
-    if (const Tables::Table* table = context.tables.find("resident_names"))
-        for (const auto& [row, cells] : table->rows) names.push_back(cells[1]);
+    for (const auto& [row, cells] : context.tables.rows("resident_names")) names.push_back(cells[1]);
     if (names.empty()) return "";
     fight::Dice dice = residentDice(std::to_string(seed), "names", 0);
     for (size_t i = names.size(); i > 1; --i) std::swap(names[i - 1], names[dice.roll(static_cast<int>(i))]);

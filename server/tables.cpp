@@ -127,9 +127,14 @@ std::vector<std::string> Tables::clientTableNames() const {
     return names;
 }
 
-bool Tables::hasRow(const std::string& table, int row) {
+const Tables::Rows& Tables::rows(const std::string& table) {
+    static const Rows none;
     const Table* found = find(table);
-    return found && found->rows.contains(row);
+    return found ? found->rows : none;
+}
+
+bool Tables::hasRow(const std::string& table, int row) {
+    return rows(table).contains(row);
 }
 
 std::string Tables::text(const std::string& table, int row, std::string_view column) {

@@ -20,11 +20,12 @@ class Tables {
     // Reads all tables at the start. Returns false and logs the problems if one is invalid or a folder has none.
     bool checkAll();
 
+    using Rows = std::map<int, std::vector<std::string>>;
     struct Table {
         std::string text, md5;
         std::map<std::string, size_t, std::less<>>
-            columns;                                   // index by column name, without the type: "cost" for "cost(v:u)"
-        std::map<int, std::vector<std::string>> rows;  // by id, the first cell
+            columns;  // index by column name, without the type: "cost" for "cost(v:u)"
+        Rows rows;    // by id, the first cell
         std::map<std::string, std::vector<std::string>, std::less<>>
             byText;  // used instead of `rows` if the first column is "text"
     };
@@ -32,6 +33,8 @@ class Tables {
     void checkFilesAgain() { ++m_checkNumber; }
     // Returns null if there is no such table. `name` may come from a client, so only file names are accepted.
     const Table* find(const std::string& name);
+    // Returns the cells of all rows, by id. Returns no rows if there is no such table.
+    const Rows& rows(const std::string& table);
     // Returns whether clients have this table, too.
     static bool isForClients(const std::string& name) { return name.ends_with("_mobile"); }
     std::vector<std::string> clientTableNames() const;

@@ -101,8 +101,7 @@ static TierState rewardTierState(Context& context, const CardGiverBook& book, in
 
 static std::vector<int> rewardTiers(Context& context) {
     std::vector<int> ids;
-    if (const Tables::Table* table = context.tables.find(rewardTierTable))
-        for (const auto& [id, cells] : table->rows) ids.push_back(id);
+    for (const auto& [id, cells] : context.tables.rows(rewardTierTable)) ids.push_back(id);
     return ids;
 }
 

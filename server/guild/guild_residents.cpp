@@ -34,10 +34,8 @@ static const T& randomElement(const std::vector<T>& all, fight::Dice& dice) {
 // there is none. Prefers new texts, and then the quarter that was used longest ago.
 static int chooseChatTextRow(Context& context, GuildBook& guild, const std::string& occasion, fight::Dice& dice) {
     constexpr size_t oldestShare = 4;
-    const Tables::Table* lines = context.tables.find("guild_lines");
-    if (!lines) return 0;
     std::vector<int> fresh, old;
-    for (const auto& [row, cells] : lines->rows)
+    for (const auto& [row, cells] : context.tables.rows("guild_lines"))
         if (cells[1] == occasion) (std::ranges::count(guild.said, row) ? old : fresh).push_back(row);
     if (fresh.empty() && old.empty()) return 0;
     std::ranges::sort(old, {}, [&](int row) { return std::ranges::find(guild.said, row) - guild.said.begin(); });
@@ -195,10 +193,10 @@ static void createResidentGuild(Context& context, int house) {
 
 // Creates one guild per run, so that the server can answer requests in between.
 static void createNextResidentGuild(Context& context) {
-    const Tables::Table* table = context.tables.find(guildTable);
+    const Tables::Rows& houses = context.tables.rows(guildTable);
     int& founded = context.editBook<GuildTownBook>("town").founded;
-    if (!table || founded >= static_cast<int>(table->rows.size())) return;
-    createResidentGuild(context, std::next(table->rows.begin(), founded++)->first);
+    if (founded >= static_cast<int>(houses.size())) return;
+    createResidentGuild(context, std::next(houses.begin(), founded++)->first);
     context.schedule("found guilds", context.seconds());
 }
 static const Job<&createNextResidentGuild> createNextResidentGuildJob{"found guilds"};

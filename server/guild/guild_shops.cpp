@@ -37,10 +37,9 @@ static bool canReceiveExactItem(Context& context, int row) {
 
 static std::vector<int> availableShopRows(Context& context, E_GuildShopType shop) {
     std::vector<int> rows;
-    if (const Tables::Table* table = context.tables.find(guildShopTable))
-        for (const auto& [id, cells] : table->rows)
-            if (guildShopNumber(context, id, "shop") == static_cast<int>(shop) && canReceiveExactItem(context, id))
-                rows.push_back(id);
+    for (const auto& [id, cells] : context.tables.rows(guildShopTable))
+        if (guildShopNumber(context, id, "shop") == static_cast<int>(shop) && canReceiveExactItem(context, id))
+            rows.push_back(id);
     return rows;
 }
 

@@ -44,10 +44,9 @@ int cupsOfGuild(Context& context, const std::string& guildId) {
 static bool hasForbiddenWord(Context& context, std::string text) {
     for (const std::string_view gap : {" ", "&", "\u3000"})
         for (size_t at = 0; (at = text.find(gap, at)) != std::string::npos;) text.erase(at, gap.size());
-    const Tables::Table* words = context.tables.find("forbidenWords_mobile");
-    return words && std::ranges::any_of(words->rows, [&](const auto& row) {
-               return !row.second[1].empty() && text.find(row.second[1]) != std::string::npos;
-           });
+    return std::ranges::any_of(context.tables.rows("forbidenWords_mobile"), [&](const auto& row) {
+        return !row.second[1].empty() && text.find(row.second[1]) != std::string::npos;
+    });
 }
 
 std::string textRefusalReason(Context& context, const std::string& text, int maxLength) {

@@ -157,9 +157,8 @@ static const AtGuildClosed deleteBattleHook{&deleteBattle};
 
 static std::vector<int> battlePrizeRows(Context& context, BattlePrize kind) {
     std::vector<int> rows;
-    if (const Tables::Table* table = context.tables.find(battlePrizeTable))
-        for (const auto& [row, cells] : table->rows)
-            if (context.tables.number(battlePrizeTable, row, "kind") == static_cast<int>(kind)) rows.push_back(row);
+    for (const auto& [row, cells] : context.tables.rows(battlePrizeTable))
+        if (context.tables.number(battlePrizeTable, row, "kind") == static_cast<int>(kind)) rows.push_back(row);
     return rows;
 }
 

@@ -66,9 +66,8 @@ static AchievementItem updateCurrentStage(Context& context, const Player& player
         return context.tables.number(achievementTable, achievementId, column);
     };
     std::vector<int> stages;
-    if (const Tables::Table* table = context.tables.find(achievementTable))
-        for (const auto& [id, cells] : table->rows)
-            if (number(id, "target") == target) stages.push_back(id);
+    for (const auto& [id, cells] : context.tables.rows(achievementTable))
+        if (number(id, "target") == target) stages.push_back(id);
     if (stages.empty()) return {};
     AchieveChain& chain = findOrAddChain(book, target);
     chain.count = std::max(chain.count, progressFromRecords(context, player, goal));
@@ -170,10 +169,9 @@ static void fillLevelPackageOffer(Context& context, GC_Shop_Data_Rspd& shop) {
     offer.currencyValue = number("cost");
     offer.sales = number("sales");
     offer.totalGem = number("item_sum");
-    if (const Tables::Table* table = context.tables.find(achievementTable))
-        for (const auto& [id, cells] : table->rows)
-            if (context.tables.number(achievementTable, id, "target") == playerLevelTarget)
-                offer.totalGem += context.tables.number(achievementTable, id, "award");
+    for (const auto& [id, cells] : context.tables.rows(achievementTable))
+        if (context.tables.number(achievementTable, id, "target") == playerLevelTarget)
+            offer.totalGem += context.tables.number(achievementTable, id, "award");
 }
 static const ShopPart fillLevelPackageOfferPart{&fillLevelPackageOffer};
 

@@ -198,11 +198,10 @@ bool canFightInTimedMode(Context& context, EMatchType type) {
 // Returns 0 if this win has no prize.
 static int timedModePrizeRow(Context& context, EMatchType type, int wins) {
     const int mode = static_cast<int>(type) - static_cast<int>(EMatchType::Mirror) + 1;
-    if (const Tables::Table* table = context.tables.find(timedModePrizeTable))
-        for (const auto& [row, cells] : table->rows)
-            if (context.tables.number(timedModePrizeTable, row, "type") == mode &&
-                context.tables.number(timedModePrizeTable, row, "victory") == wins)
-                return row;
+    for (const auto& [row, cells] : context.tables.rows(timedModePrizeTable))
+        if (context.tables.number(timedModePrizeTable, row, "type") == mode &&
+            context.tables.number(timedModePrizeTable, row, "victory") == wins)
+            return row;
     return 0;
 }
 

@@ -43,11 +43,10 @@ static int earnedDailyPoints(Context& context, const ActivityBook& book) {
 static std::vector<DailyTaskGift> dailyTaskGifts(Context& context, const ActivityBook& book) {
     std::vector<DailyTaskGift> gifts;
     const int earned = earnedDailyPoints(context, book);
-    if (const Tables::Table* table = context.tables.find(dailyTaskGiftTable))
-        for (const auto& [id, cells] : table->rows) {
-            const bool isReached = earned >= context.tables.number(dailyTaskGiftTable, id, "value");
-            gifts.push_back({id, std::ranges::count(book.taken, id) ? Taken : isReached ? Ready : TooEarly});
-        }
+    for (const auto& [id, cells] : context.tables.rows(dailyTaskGiftTable)) {
+        const bool isReached = earned >= context.tables.number(dailyTaskGiftTable, id, "value");
+        gifts.push_back({id, std::ranges::count(book.taken, id) ? Taken : isReached ? Ready : TooEarly});
+    }
     return gifts;
 }
 

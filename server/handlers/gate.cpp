@@ -23,8 +23,8 @@ static void sendServerInfo(Context& context, const CG_Gate_Rqst& request) {
     reply.serverId = "1";
     reply.serverName = "This machine";
     reply.noticeAutoCloseTime = 60;
-    if (const Tables::Table* notices = context.tables.find("notices"))
-        for (const auto& [lang, cells] : notices->rows) reply.noticeList.push_back({lang, cells[1], cells[2]});
+    for (const auto& [lang, cells] : context.tables.rows("notices"))
+        reply.noticeList.push_back({lang, cells[1], cells[2]});
 }
 static const RegisterHandler<&sendServerInfo, Access::Guests> sendServerInfoHandler;
 

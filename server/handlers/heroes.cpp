@@ -14,9 +14,8 @@ static constexpr int colourCount = 4;
 
 std::vector<int> starterTeam(Context& context) {
     std::vector<int> team;
-    const Tables::Table* heroes = context.tables.find("hero_mobile");
-    for (int colour = 1; colour <= colourCount && heroes; ++colour)
-        for (const auto& [hero, cells] : heroes->rows)
+    for (int colour = 1; colour <= colourCount; ++colour)
+        for (const auto& [hero, cells] : context.tables.rows("hero_mobile"))
             if (context.tables.number("hero_mobile", hero, "colour") == colour &&
                 context.tables.number("hero_mobile", hero, "limit_rank") <= 1) {
                 team.push_back(hero);

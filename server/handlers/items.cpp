@@ -26,9 +26,8 @@ OneItem* ItemBook::find(int itemId) {
 void ItemBook::initialize(Context& context) {
     const int cards = context.tables.parameter(startingCards);
     for (const int hero : starterTeam(context)) items.push_back({hero, cards, 1});
-    if (const Tables::Table* heads = context.tables.find("headportrait_mobile"))
-        for (const auto& [head, cells] : heads->rows)
-            if (context.tables.number("headportrait_mobile", head, "type") == 0) items.push_back({head, 1});
+    for (const auto& [head, cells] : context.tables.rows("headportrait_mobile"))
+        if (context.tables.number("headportrait_mobile", head, "type") == 0) items.push_back({head, 1});
 }
 
 OneItem itemForClient(const Context& context, OneItem item) {

@@ -42,10 +42,8 @@ static int numberFromPackages(Context& context, int shopId, const char* column) 
 
 static std::vector<int> packagesOfType(Context& context, E_ShopType type) {
     std::vector<int> found;
-    if (const Tables::Table* table = context.tables.find(packageTable))
-        for (const auto& [shopId, cells] : table->rows)
-            if (context.tables.number(offerTable, shopId, "shop_type") == static_cast<int>(type))
-                found.push_back(shopId);
+    for (const auto& [shopId, cells] : context.tables.rows(packageTable))
+        if (context.tables.number(offerTable, shopId, "shop_type") == static_cast<int>(type)) found.push_back(shopId);
     return found;
 }
 
@@ -217,9 +215,7 @@ static int timesBoughtThisWeek(Context& context, int packageId) {
 
 static GemPackageList weeklyPackageOffers(Context& context) {
     GemPackageList list;
-    const Tables::Table* table = context.tables.find(weeklyPackageTable);
-    if (!table) return list;
-    for (const auto& [id, cells] : table->rows) {
+    for (const auto& [id, cells] : context.tables.rows(weeklyPackageTable)) {
         const std::vector<OneItem> goods =
             withUsefulItems(context, *context.player, itemsInRow(context, weeklyPackageTable, id));
         if (goods.empty()) continue;
@@ -350,15 +346,13 @@ static int offerPriceInGold(Context& context, int shopId) {
 // Returns up to four heroes for whom the upgrade is worth its price, the highest level first.
 static std::vector<OneHero> upgradableHeroes(Context& context, const Player& player, const HeroUpgrade& upgrade) {
     std::vector<OneHero> candidates;
-    if (const Tables::Table* heroes = context.tables.find("hero_mobile"))
-        for (const auto& [hero, cells] : heroes->rows) {
-            const int level = heroLevel(context, player, hero);
-            const bool isAllowed =
-                level > 0 || context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax;
-            if (isAllowed && context.tables.number("hero_mobile", hero, "quality") == upgrade.quality &&
-                upgradeValueInGold(context, player, upgrade, hero) >= offerPriceInGold(context, upgrade.shopId))
-                candidates.push_back({hero, std::max(level, 1)});
-        }
+    for (const auto& [hero, cells] : context.tables.rows("hero_mobile")) {
+        const int level = heroLevel(context, player, hero);
+        const bool isAllowed = level > 0 || context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax;
+        if (isAllowed && context.tables.number("hero_mobile", hero, "quality") == upgrade.quality &&
+            upgradeValueInGold(context, player, upgrade, hero) >= offerPriceInGold(context, upgrade.shopId))
+            candidates.push_back({hero, std::max(level, 1)});
+    }
     constexpr size_t maxCandidates = 4;
     std::ranges::stable_sort(candidates, std::greater{}, &OneHero::level);
     if (candidates.size() > maxCandidates) candidates.resize(maxCandidates);

@@ -31,6 +31,8 @@ using AtGuildHelp = Hook<struct GuildHelp, Context&, const std::string&, int>;
 // Adds a feature's data to the profile that others see, such as the player's role in the guild.
 using PlayerProfilePart = Hook<struct PlayerProfileParts, Context&, const Player&, GC_User_DetailData_Rspd&>;
 
+// Returns the rank of players with this many cups.
+int rankForCups(Context& context, int cups);
 // Returns how many runes of each colour a player can collect in fights.
 int runeLimit(Context& context, const Player& player);
 // Sends the player their limit, unless it is still `before`.

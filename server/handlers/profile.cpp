@@ -80,11 +80,10 @@ static E_HeadUnlockType avatarUnlockType(Context& context, int avatar) {
 }
 
 static void giveAvatarsOfRank(Context& context, Player& player) {
-    if (const Tables::Table* table = context.tables.find(avatarTable))
-        for (const auto& [avatar, cells] : table->rows)
-            if (avatarUnlockType(context, avatar) == E_HeadUnlockType::RANK &&
-                context.tables.number(avatarTable, avatar, "value") == player.rankMax)
-                giveItem(context, player, avatar, 1);
+    for (const auto& [avatar, cells] : context.tables.rows(avatarTable))
+        if (avatarUnlockType(context, avatar) == E_HeadUnlockType::RANK &&
+            context.tables.number(avatarTable, avatar, "value") == player.rankMax)
+            giveItem(context, player, avatar, 1);
 }
 static const AtNewRank giveAvatarsOfRankHook{&giveAvatarsOfRank};
 
@@ -194,11 +193,9 @@ static int todayAsNumber(const Context& context) {
 }
 
 static void redeemGiftCode(Context& context, const CG_ActiveCode_Reward_Rqst& request) {
-    const Tables::Table* codes = context.tables.find("codes");
     int row = 0;
-    if (codes)
-        for (const auto& [id, cells] : codes->rows)
-            if (cells[1] == toUpperCase(request.activeCode)) row = id;
+    for (const auto& [id, cells] : context.tables.rows("codes"))
+        if (cells[1] == toUpperCase(request.activeCode)) row = id;
     const int until = context.tables.number("codes", row, "until");
     std::vector<int>& used = context.editBook<ProfileBook>().usedCodes;
     const auto refuse = [&](EGiftCodeError why) { context.refuse<GC_ActiveCode_Reward_Rspd>(why, ""); };

@@ -1,8 +1,7 @@
 #include "server/handlers/rankings.h"
 
-#include <algorithm>
-
 #include "server/guild/guild.h"
+#include "server/handlers/player_data.h"
 #include "server/handlers/season_pass.h"
 
 // The rankings of all players and of all guilds, by their cups.
@@ -36,14 +35,6 @@ static void sendPlayerRanking(Context& context, const CG_RankList_Data_Rqst& req
         reply.ahead = cupRankingRow(context, ahead);
 }
 static const RegisterHandler<&sendPlayerRanking> sendPlayerRankingHandler;
-
-static int rankForCups(Context& context, int cups) {
-    int rank = 1;
-    if (const Tables::Table* ranks = context.tables.find("rank_mobile"))
-        for (const auto& [id, cells] : ranks->rows)
-            if (context.tables.number("rank_mobile", id, "cup") <= cups) rank = std::max(rank, id);
-    return rank;
-}
 
 // The guild's rank is the one for its members' average number of cups.
 static RankListItem guildRankingRow(Context& context, const ListEntry& guild) {

@@ -30,12 +30,11 @@ static constexpr int legendQuality = 3;
 static std::vector<int> allowedHeroes(Context& context, const Player& player, int quality,
                                       const std::vector<int>& others = {}) {
     std::vector<int> heroes;
-    if (const Tables::Table* table = context.tables.find("hero_mobile"))
-        for (const auto& [hero, cells] : table->rows)
-            if (context.tables.number("hero_mobile", hero, "quality") == quality &&
-                context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax &&
-                std::ranges::count(others, hero) == 0)
-                heroes.push_back(hero);
+    for (const auto& [hero, cells] : context.tables.rows("hero_mobile"))
+        if (context.tables.number("hero_mobile", hero, "quality") == quality &&
+            context.tables.number("hero_mobile", hero, "limit_rank") <= player.rankMax &&
+            std::ranges::count(others, hero) == 0)
+            heroes.push_back(hero);
     return heroes;
 }
 

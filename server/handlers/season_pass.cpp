@@ -68,8 +68,7 @@ static int numberFromSteps(Context& context, int step, const char* column) {
 
 static std::vector<int> passSteps(Context& context) {
     std::vector<int> all;
-    if (const Tables::Table* table = context.tables.find("season"))
-        for (const auto& [step, cells] : table->rows) all.push_back(step);
+    for (const auto& [step, cells] : context.tables.rows("season")) all.push_back(step);
     return all;
 }
 

@@ -75,9 +75,8 @@ static const RegisterHandler<&buyFromShop> buyFromShopHandler;
 
 std::vector<int> shopRowsOfType(Context& context, E_ShopType type) {
     std::vector<int> found;
-    if (const Tables::Table* table = context.tables.find(shopTable))
-        for (const auto& [row, cells] : table->rows)
-            if (context.tables.number(shopTable, row, "shop_type") == static_cast<int>(type)) found.push_back(row);
+    for (const auto& [row, cells] : context.tables.rows(shopTable))
+        if (context.tables.number(shopTable, row, "shop_type") == static_cast<int>(type)) found.push_back(row);
     return found;
 }
 

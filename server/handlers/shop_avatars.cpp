@@ -25,13 +25,12 @@ static void drawAvatarOffers(Context& context, PortraitStallBook& book) {
     constexpr size_t maxOffers = 3;
     book.portraits.clear();
     const ItemBook& owned = context.readBook<ItemBook>(context.player->id);
-    if (const Tables::Table* table = context.tables.find(avatarOfferTable))
-        for (const auto& [avatar, cells] : table->rows) {
-            const E_HeadUnlockType kind = offeredAvatarUnlockType(context, avatar);
-            if ((kind == E_HeadUnlockType::GOLD || kind == E_HeadUnlockType::GEMS) && !owned.find(avatar) &&
-                context.tables.number(avatarOfferTable, avatar, "limit_rk") <= context.player->rankMax)
-                book.portraits.push_back(avatar);
-        }
+    for (const auto& [avatar, cells] : context.tables.rows(avatarOfferTable)) {
+        const E_HeadUnlockType kind = offeredAvatarUnlockType(context, avatar);
+        if ((kind == E_HeadUnlockType::GOLD || kind == E_HeadUnlockType::GEMS) && !owned.find(avatar) &&
+            context.tables.number(avatarOfferTable, avatar, "limit_rk") <= context.player->rankMax)
+            book.portraits.push_back(avatar);
+    }
     std::ranges::shuffle(book.portraits, context.serverState.random);
     book.portraits.resize(std::min(book.portraits.size(), maxOffers));
 }

@@ -22,8 +22,8 @@ struct PiggyBook {
 
 // Returns the table row for the bank's level. The last row is also for all higher levels.
 static int piggyTableRow(Context& context, const PiggyBook& bank) {
-    const Tables::Table* table = context.tables.find(piggyTable);
-    return table && !table->rows.empty() ? std::min(bank.level, table->rows.rbegin()->first) : 0;
+    const Tables::Rows& rows = context.tables.rows(piggyTable);
+    return rows.empty() ? 0 : std::min(bank.level, rows.rbegin()->first);
 }
 
 static int countOfItem(const std::vector<OneItem>& goods, EItemId item) {

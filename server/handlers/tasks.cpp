@@ -46,13 +46,12 @@ static bool canGetTask(Context& context, const Player& player, int target) {
 static int drawTask(Context& context, const Player& player, int type, const std::vector<Task>& others) {
     const auto number = [&](int task, const char* column) { return context.tables.number(taskTable, task, column); };
     std::vector<int> tasks;
-    if (const Tables::Table* table = context.tables.find(taskTable))
-        for (const auto& [id, cells] : table->rows) {
-            const int target = number(id, "target");
-            const bool isRepeated =
-                std::ranges::any_of(others, [&](const Task& one) { return number(one.taskId, "target") == target; });
-            if (number(id, "type") == type && !isRepeated && canGetTask(context, player, target)) tasks.push_back(id);
-        }
+    for (const auto& [id, cells] : context.tables.rows(taskTable)) {
+        const int target = number(id, "target");
+        const bool isRepeated =
+            std::ranges::any_of(others, [&](const Task& one) { return number(one.taskId, "target") == target; });
+        if (number(id, "type") == type && !isRepeated && canGetTask(context, player, target)) tasks.push_back(id);
+    }
     return tasks.empty() ? 0 : tasks[context.serverState.random() % tasks.size()];
 }
 

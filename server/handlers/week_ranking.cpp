@@ -96,9 +96,7 @@ static std::vector<WeekSeat> sortedSeats(Context& context, const WeekGroupBook& 
 static std::vector<WeekRankReward> leaguePrizes(Context& context, int league) {
     constexpr const char* table = "week_ranking";
     std::vector<WeekRankReward> prizes;
-    const Tables::Table* rows = context.tables.find(table);
-    if (!rows) return prizes;
-    for (const auto& [row, cells] : rows->rows) {
+    for (const auto& [row, cells] : context.tables.rows(table)) {
         const auto number = [&, row = row](const char* column) { return context.tables.number(table, row, column); };
         if (number("league") == league)
             prizes.push_back({number("from"), number("to"), {number("item"), number("item_sum")}});

@@ -18,11 +18,10 @@ static const RegisterFightType<EMatchType::Training> training{
 
 // Returns the row of a hero's trial in the table, or 0 if there is none.
 static int heroTrialRow(Context& context, int heroId, int stage) {
-    if (const Tables::Table* trials = context.tables.find("trial_mobile"))
-        for (const auto& [id, cells] : trials->rows)
-            if (context.tables.number("trial_mobile", id, "hero") == heroId &&
-                context.tables.number("trial_mobile", id, "stage") == stage)
-                return id;
+    for (const auto& [id, cells] : context.tables.rows("trial_mobile"))
+        if (context.tables.number("trial_mobile", id, "hero") == heroId &&
+            context.tables.number("trial_mobile", id, "stage") == stage)
+            return id;
     return 0;
 }
 
