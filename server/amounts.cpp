@@ -122,15 +122,4 @@ bool Context::change(Player& anyPlayer, Amount kind, int by, int reason) {
     return true;
 }
 
-// Creates the list "cups" in databases from before lists existed.
-static void createCupList(Context& context) {
-    if (context.lists.count("cups") > 0) return;
-    for (const std::string& id : context.players.allIds()) {
-        const Player& player = context.readBook<Player>(id);
-        context.lists.set("cups", id, player.cup);
-        context.lists.setName("cups", id, player.nickName);
-    }
-}
-static const AtServerStart createCupListHook{&createCupList};
-
 }  // namespace server

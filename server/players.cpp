@@ -31,16 +31,14 @@ static std::string randomHex(size_t bytes) {
 }
 
 void Players::createTables() {
-    m_database.change("CREATE TABLE IF NOT EXISTS entry (hash TEXT PRIMARY KEY, player TEXT NOT NULL)");
     // `bound` is 1 for logins that bindAccount() has added.
-    if (m_database.select("SELECT name FROM pragma_table_info('entry') WHERE name = 'bound'").empty())
-        m_database.change("ALTER TABLE entry ADD COLUMN bound INTEGER NOT NULL DEFAULT 0");
+    m_database.change(
+        "CREATE TABLE IF NOT EXISTS entry (hash TEXT PRIMARY KEY, player TEXT NOT NULL, "
+        "bound INTEGER NOT NULL DEFAULT 0)");
     m_database.change("CREATE TABLE IF NOT EXISTS token (player TEXT PRIMARY KEY, hash TEXT NOT NULL UNIQUE)");
     m_database.change(
         "CREATE TABLE IF NOT EXISTS book (owner TEXT, name TEXT, record TEXT NOT NULL, PRIMARY KEY (owner, name)) "
         "WITHOUT ROWID");
-    // Earlier versions stored each player's last change in this record.
-    m_database.change("DELETE FROM book WHERE name = 'LastChange'");
     m_database.commit();
 }
 
@@ -83,13 +81,6 @@ std::string Players::createToken(const std::string& id) {
 
 void Players::revokeToken(const std::string& id) {
     m_database.change("DELETE FROM token WHERE player = ?", {id});
-}
-
-std::vector<std::string> Players::allIds() {
-    std::vector<std::string> ids;
-    for (Database::Row& row : m_database.select("SELECT owner FROM book WHERE name = 'Player'"))
-        ids.push_back(std::move(row[0]));
-    return ids;
 }
 
 std::optional<std::string> Players::readRecord(const std::string& owner, const std::string& book) {

@@ -58,7 +58,6 @@ class Players {
     // Returns a new login token. The player's old token becomes invalid.
     std::string createToken(const std::string& id);
     void revokeToken(const std::string& id);
-    std::vector<std::string> allIds();
 
     // Read and write books by their owner and class name: see Context::editBook.
     std::optional<std::string> readRecord(const std::string& owner, const std::string& book);
