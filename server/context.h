@@ -106,11 +106,16 @@ class Context {
     // Adds an error reply. `code` is an EServerError or one of the message's own codes. `why` is an English text; the
     // player reads its translation from server/data/refusals.csv.
     template <class T, class Code>
-    T& refuse(Code code, std::string_view why) {
-        T& refusal = reply<T>();
-        refusal.errorCode = static_cast<int>(code);
-        refusal.message = tables.translate(why, player ? player->lang : 0);
-        return refusal;
+    void refuse(Code code, std::string_view why) {
+        refusal<T>(code, why);
+    }
+    // Like refuse(), but returns the reply, which can have further fields.
+    template <class T, class Code>
+    T& refusal(Code code, std::string_view why) {
+        T& added = reply<T>();
+        added.errorCode = static_cast<int>(code);
+        added.message = tables.translate(why, player ? player->lang : 0);
+        return added;
     }
     // Adds a push to any player. The requesting player gets it with this reply, others with their next reply. Pushes
     // are lost if the player is away for long or the server restarts. AtLogin then sends all data again.

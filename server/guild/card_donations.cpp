@@ -184,10 +184,8 @@ static DonationActivityData weeklyDonationData(Context& context, const CardGiver
 
 static void sendCardRequestList(Context& context, const CG_Guild_DonateList_Rqst& request) {
     const std::string guildId = guildIdOf(context, context.player->id);
-    if (guildId.empty()) {
-        context.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You aren't in a guild");
-        return;
-    }
+    if (guildId.empty())
+        return context.refuse<GC_Guild_DonateList_Rspd>(EServerError::Refused, "You aren't in a guild");
     GC_Guild_DonateList_Rspd& reply = context.reply<GC_Guild_DonateList_Rspd>();
     for (const CardRequest& one : activeCardRequests(context, guildId)) {
         const Player* requester = context.findPlayer(one.player);
@@ -245,7 +243,7 @@ static constexpr int residentDonationInterval = 3 * 60;
 
 static void requestCards(Context& context, const CG_Guild_DonateRequest_Rqst& request) {
     using Reply = GC_Guild_DonateRequest_Rspd;
-    const auto refuse = [&](const char* why) -> Reply& { return context.refuse<Reply>(EServerError::Refused, why); };
+    const auto refuse = [&](const char* why) -> Reply& { return context.refusal<Reply>(EServerError::Refused, why); };
     const std::string& player = context.player->id;
     const int hero = request.requestItemId;
     const std::string guildId = guildIdOf(context, player);
@@ -285,7 +283,7 @@ static void claimDonationReward(Context& context, const CG_Guild_DonationActivit
     CardGiverBook& book = updateGiverBook(context, context.player->id);
     if (!context.tables.hasRow(rewardTierTable, request.donationId) ||
         rewardTierState(context, book, request.donationId) != TierReady) {
-        context.refuse<Reply>(EServerError::Refused, "There is nothing to collect").donationData =
+        context.refusal<Reply>(EServerError::Refused, "There is nothing to collect").donationData =
             weeklyDonationData(context, book);
         return;
     }

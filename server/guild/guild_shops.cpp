@@ -112,10 +112,8 @@ static std::vector<GuildShopItem> guildShopItems(Context& context, GuildShopBook
 }
 
 static void sendGuildShops(Context& context, const CG_Guild_ShopList_Rqst& request) {
-    if (guildIdOf(context, context.player->id).empty()) {
-        context.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You aren't in a guild");
-        return;
-    }
+    if (guildIdOf(context, context.player->id).empty())
+        return context.refuse<GC_Guild_ShopList_Rspd>(EServerError::Refused, "You aren't in a guild");
     GuildShopBook& book = updateGuildShopBook(context);
     GC_Guild_ShopList_Rspd& reply = context.reply<GC_Guild_ShopList_Rspd>();
     reply.mysteryShopRefreshTime = context.secondsToNextDay();

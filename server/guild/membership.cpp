@@ -146,10 +146,8 @@ static const RegisterHandler<&sendOwnGuild> sendOwnGuildHandler;
 
 static void sendGuildDetails(Context& context, const CG_Guild_DetailData_Rqst& request) {
     const std::string guildId = std::to_string(request.guildId);
-    if (!readGuildBook(context, guildId).exists()) {
-        context.refuse<GC_Guild_DetailData_Rspd>(EServerError::Refused, "There is no such guild");
-        return;
-    }
+    if (!readGuildBook(context, guildId).exists())
+        return context.refuse<GC_Guild_DetailData_Rspd>(EServerError::Refused, "There is no such guild");
     const bool isOwn = guildId == guildIdOf(context, context.player->id);
     context.reply<GC_Guild_DetailData_Rspd>().guildData =
         isOwn ? ownGuildData(context).guildData : guildDataOf(context, guildId);
@@ -314,10 +312,7 @@ void addJoinRequest(Context& context, const std::string& guildId, const std::str
 
 static void joinOrApplyToGuild(Context& context, const CG_Guild_Enter_Rqst& request) {
     const std::string why = joinRefusalReason(context, request.guildId, *context.player);
-    if (!why.empty()) {
-        context.refuse<GC_Guild_Enter_Rspd>(EServerError::Refused, why);
-        return;
-    }
+    if (!why.empty()) return context.refuse<GC_Guild_Enter_Rspd>(EServerError::Refused, why);
     GC_Guild_Enter_Rspd& reply = context.reply<GC_Guild_Enter_Rspd>();
     if (readGuildBook(context, request.guildId).enter == EGuildEnter::Audit)
         return addJoinRequest(context, request.guildId, context.player->id);
@@ -362,10 +357,7 @@ static void changeGuildRules(Context& context, const CG_Guild_Setting_Rqst& requ
     const std::string description = toSingleLine(request.guildDesc);
     const std::string fault =
         guildRulesRefusalReason(context, request.guildBadge, description, request.enterSetting, request.enterCup);
-    if (!fault.empty()) {
-        context.refuse<GC_Guild_Setting_Rspd>(EServerError::Refused, fault);
-        return;
-    }
+    if (!fault.empty()) return context.refuse<GC_Guild_Setting_Rspd>(EServerError::Refused, fault);
     context.reply<GC_Guild_Setting_Rspd>();
     own.guild->badge = request.guildBadge;
     // If the player hasn't edited the default text, the client sends back its translation. Don't store that, so that
@@ -396,10 +388,7 @@ static void changeRecruitText(Context& context, const CG_Guild_SetRecruit_Rqst& 
                             : textRefusalReason(context, text, maxLength);
     // Players don't see notices of guilds that they can't join.
     if (fault.empty()) fault = closedGuildReason(context, *own.guild);
-    if (!fault.empty()) {
-        context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
-        return;
-    }
+    if (!fault.empty()) return context.refuse<GC_Guild_SetRecruit_Rspd>(EServerError::Refused, fault);
     context.reply<GC_Guild_SetRecruit_Rspd>();
     publishRecruitText(context, own.guildId, text);
     pushGuildChangedToMembers(context, *own.guild);
@@ -516,10 +505,7 @@ static void changeMemberJob(Context& context, const CG_Guild_ChangeJob_Rqst& req
     const bool isStep = job == EGuildJob(oldJob - 1) || job == EGuildJob(oldJob + 1);
     if (why.empty() && (!isStep || job < EGuildJob::Common || (job >= own.job && !isHandover)))
         why = "Your role in the guild doesn't allow this";
-    if (!why.empty()) {
-        context.refuse<GC_Guild_ChangeJob_Rspd>(EServerError::Refused, why);
-        return;
-    }
+    if (!why.empty()) return context.refuse<GC_Guild_ChangeJob_Rspd>(EServerError::Refused, why);
     context.reply<GC_Guild_ChangeJob_Rspd>();
     if (!isHandover) return setMemberJob(context, own.guildId, request.userId, job);
     transferLeadership(context, own.guildId, context.player->id, EGuildJob::VicePresident, EGuildEventType::Transfer,
@@ -556,10 +542,8 @@ static void replaceAbsentLeader(Context& context, const CG_Guild_Impeach_Rqst&) 
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_Impeach_Rspd>(context, EGuildJob::Common, own)) return;
     const std::string successor = findSuccessor(context, *own.guild);
-    if (successor.empty()) {
-        context.refuse<GC_Guild_Impeach_Rspd>(EServerError::Refused, "Your leader is still around");
-        return;
-    }
+    if (successor.empty())
+        return context.refuse<GC_Guild_Impeach_Rspd>(EServerError::Refused, "Your leader is still around");
     context.reply<GC_Guild_Impeach_Rspd>();
     const std::string leader = findGuildLeader(*own.guild)->player;
     transferLeadership(context, own.guildId, leader, EGuildJob::Common, EGuildEventType::BeImpeach, successor);
@@ -583,10 +567,8 @@ static const PlayerProfilePart fillGuildOfProfilePart{&fillGuildOfProfile};
 static void leaveOwnGuild(Context& context, const CG_Guild_Leave_Rqst&) {
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_Leave_Rspd>(context, EGuildJob::Common, own)) return;
-    if (own.job == EGuildJob::President && own.guild->members.size() > 1) {
-        context.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Choose a new leader before you leave");
-        return;
-    }
+    if (own.job == EGuildJob::President && own.guild->members.size() > 1)
+        return context.refuse<GC_Guild_Leave_Rspd>(EServerError::Refused, "Choose a new leader before you leave");
     context.reply<GC_Guild_Leave_Rspd>();
     addGuildEvent(context, own.guildId, EGuildEventType::Leave, context.player->id);
     leaveGuild(context, context.player->id);
@@ -596,10 +578,8 @@ static const RegisterHandler<&leaveOwnGuild> leaveOwnGuildHandler;
 static void disbandGuild(Context& context, const CG_Guild_Disband_Rqst&) {
     OwnGuild own;
     if (!requireGuildJob<GC_Guild_Disband_Rspd>(context, EGuildJob::Common, own)) return;
-    if (own.guild->members.size() > 1) {
-        context.refuse<GC_Guild_Disband_Rspd>(EServerError::Refused, "You aren't the last one here");
-        return;
-    }
+    if (own.guild->members.size() > 1)
+        return context.refuse<GC_Guild_Disband_Rspd>(EServerError::Refused, "You aren't the last one here");
     context.reply<GC_Guild_Disband_Rspd>();
     leaveGuild(context, context.player->id);
 }
@@ -611,10 +591,7 @@ static void kickMember(Context& context, const CG_Guild_Kick_Rqst& request) {
     std::string why = memberChangeRefusalReason(own, request.userId);
     if (why.empty() && own.guild->find(request.userId)->job != EGuildJob::Common)
         why = "Your role in the guild doesn't allow this";
-    if (!why.empty()) {
-        context.refuse<GC_Guild_Kick_Rspd>(EServerError::Refused, why);
-        return;
-    }
+    if (!why.empty()) return context.refuse<GC_Guild_Kick_Rspd>(EServerError::Refused, why);
     context.reply<GC_Guild_Kick_Rspd>();
     addGuildEvent(context, own.guildId, EGuildEventType::BeKick, request.userId);
     leaveGuild(context, request.userId);

@@ -102,10 +102,7 @@ static void collectMinedGold(Context& context, const CG_Base_GoldReward_Rqst& re
     using Reply = GC_Base_GoldReward_Rspd;
     if (!requireGuild<Reply>(context)) return;
     MineBook& mine = addProducedGold(context, context.player->id);
-    if (mine.gold == 0) {
-        context.refuse<Reply>(EServerError::Refused, "The cart is still empty");
-        return;
-    }
+    if (mine.gold == 0) return context.refuse<Reply>(EServerError::Refused, "The cart is still empty");
     const int gold = std::exchange(mine.gold, 0);
     addMineReply(context);
     context.reply<Reply>();

@@ -425,14 +425,10 @@ static void claimBattlePrize(Context& context, const CG_Guild_TeamBattleRewardCl
     const CampBook& part = joinCurrentBattle(context, context.player->id);
     const std::vector<int> rows = battlePrizeRows(context, BattlePrize::Own);
     const auto index = static_cast<size_t>(request.rewardIndex) - 1;
-    if (index >= rows.size() || !isPrizeReached(context, part, rows[index])) {
-        context.refuse<Reply>(EServerError::Refused, "There is nothing to collect");
-        return;
-    }
-    if (isPrizeClaimed(part, rows[index])) {
-        context.refuse<Reply>(EServerError::Refused, "You have already collected this prize");
-        return;
-    }
+    if (index >= rows.size() || !isPrizeReached(context, part, rows[index]))
+        return context.refuse<Reply>(EServerError::Refused, "There is nothing to collect");
+    if (isPrizeClaimed(part, rows[index]))
+        return context.refuse<Reply>(EServerError::Refused, "You have already collected this prize");
     context.editBook<CampBook>().taken.push_back(rows[index]);
     Reply& reply = context.reply<Reply>();
     reply.rewardList = giveReward(context, *context.player, itemsInRow(context, battlePrizeTable, rows[index])).items;

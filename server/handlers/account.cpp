@@ -83,10 +83,9 @@ static void logIn(Context& context, const CG_User_Login_Rqst& request) {
         id = findOrCreatePlayer(context, loginData, request.lang);
     else if (context.options.testLogins && !isResident(request.userId) && context.findPlayer(request.userId))
         id = request.userId;
-    if (id.empty()) {
-        context.refuse<GC_User_Login_Rspd>(EAccountError::NotYours, "This login has expired. Please log in again");
-        return;
-    }
+    if (id.empty())
+        return context.refuse<GC_User_Login_Rspd>(EAccountError::NotYours,
+                                                  "This login has expired. Please log in again");
     context.setPlayer(id);
     context.player->lang = request.lang;
 
@@ -120,10 +119,8 @@ static std::string accountSecret(const CG_User_Binding_Rqst& request) {
 
 static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
     const std::string secret = accountSecret(request);
-    if (secret.empty()) {
-        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is no account to link");
-        return;
-    }
+    if (secret.empty())
+        return context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "There is no account to link");
     // The client shows this id, so make it from the secret's hash.
     const std::string id = engine::md5(secret).substr(0, 12);
     const std::string owner = context.players.idByLogin(secret);
@@ -139,7 +136,7 @@ static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
     }
     const Player& other = context.readBook<Player>(owner);
     GC_User_Binding_Rspd& reply =
-        context.refuse<GC_User_Binding_Rspd>(EAccountError::NotYours, "This account belongs to another player");
+        context.refusal<GC_User_Binding_Rspd>(EAccountError::NotYours, "This account belongs to another player");
     reply.alreadyBindUserId = other.id;
     reply.alreadyBindNickName = other.nickName;
     reply.alreadyBindCoin = other.coin;

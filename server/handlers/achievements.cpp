@@ -130,10 +130,8 @@ static void collectAchievementReward(Context& context, const CG_Achievement_Rewa
     AchievementItem stage;
     if (row != std::end(achievementGoals))
         stage = updateCurrentStage(context, *context.player, book, target, row->goal);
-    if (stage.achievementId != request.achievementId || stage.state != EAchievementState::Achieved) {
-        context.refuse<GC_Achievement_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
-        return;
-    }
+    if (stage.achievementId != request.achievementId || stage.state != EAchievementState::Achieved)
+        return context.refuse<GC_Achievement_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
     ++findOrAddChain(book, target).taken;
     context.change(Amount::Gem, context.tables.number(achievementTable, request.achievementId, "award"));
     stage.state = EAchievementState::Rewarded;

@@ -169,10 +169,8 @@ void countChallengeResult(Context& context, const Player& player, bool isWin) {
 static void openChallengeChest(Context& context, const CG_Activity_ChallengeReward_Rqst& request) {
     using Reply = GC_Activity_ChallengeReward_Rspd;
     ChallengeBook& book = context.editBook<ChallengeBook>();
-    if (book.type != request.challengeType || book.state != EChallengeState::EndChallenge) {
-        context.refuse<Reply>(EServerError::Refused, "There is no such chest here");
-        return;
-    }
+    if (book.type != request.challengeType || book.state != EChallengeState::EndChallenge)
+        return context.refuse<Reply>(EServerError::Refused, "There is no such chest here");
     Reply& reply = context.reply<Reply>();
     reply.chestId = challengeParameters(book.type).chestWithoutWins + book.wins;
     reply.itemList = openChest(context, *context.player, reply.chestId);
@@ -276,10 +274,8 @@ void countTimedModeResult(Context& context, const Player& player, EMatchType typ
 static void claimTimedModePrize(Context& context, const CG_Activity_GlobalChallengeReward_Rqst& request) {
     using Reply = GC_Activity_GlobalChallengeReward_Rspd;
     TimedModeBook& book = context.editBook<TimedModeBook>();
-    if (book.type != request.matchType || !isPrizeClaimable(book, request.rewardId)) {
-        context.refuse<Reply>(EServerError::Refused, "You have already collected this prize");
-        return;
-    }
+    if (book.type != request.matchType || !isPrizeClaimable(book, request.rewardId))
+        return context.refuse<Reply>(EServerError::Refused, "You have already collected this prize");
     book.claimed.push_back(request.rewardId);
     Reply& reply = context.reply<Reply>();
     const OneItem good = timedModePrizeItem(context, timedModePrizeRow(context, book.type, request.rewardId));

@@ -141,10 +141,8 @@ static void collectDailyTaskGift(Context& context, const CG_DailyTask_Reward_Rqs
     resetDailyTasksOnNewDay(context, *context.player, book);
     const std::vector<DailyTaskGift> gifts = dailyTaskGifts(context, book);
     const auto gift = std::ranges::find(gifts, request.giftId, &DailyTaskGift::giftId);
-    if (gift == gifts.end() || gift->giftStatus != Ready) {
-        context.refuse<GC_DailyTask_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
-        return;
-    }
+    if (gift == gifts.end() || gift->giftStatus != Ready)
+        return context.refuse<GC_DailyTask_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
     book.taken.push_back(request.giftId);
     giveReward(context, *context.player, {dailyTaskGiftItem(context, request.giftId)});
     context.reply<GC_DailyTask_Reward_Rspd>().giftList = dailyTaskGifts(context, book);

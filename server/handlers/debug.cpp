@@ -9,10 +9,8 @@ namespace server {
 // The debug commands "coin 100", "gem -5", "exp 20", "cup 30" and "key 1" add to the player's amounts. Features add
 // further commands with DebugCommand.
 static void runDebugCommand(Context& context, const CG_GM_Cmd_Rqst& request) {
-    if (!context.options.debug) {
-        context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "This server takes no debug commands");
-        return;
-    }
+    if (!context.options.debug)
+        return context.refuse<GC_GM_Cmd_Rspd>(EServerError::Refused, "This server takes no debug commands");
     static const std::map<std::string, Amount> amounts = {{"coin", Amount::Coin},
                                                           {"gem", Amount::Gem},
                                                           {"exp", Amount::Exp},

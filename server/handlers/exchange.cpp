@@ -11,7 +11,7 @@ static constexpr Parameter goldPerGem{10043}, gemsPerRune{30001};
 static void exchangeGemsForGold(Context& context, const CG_Item_GemBuyCoin_Rqst& request) {
     using Reply = GC_Item_GemBuyCoin_Rspd;
     if (request.gem <= 0 || !context.change(Amount::Gem, -request.gem)) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems").coin = context.player->coin;
+        context.refusal<Reply>(EServerError::TooPoor, "Not enough gems").coin = context.player->coin;
         return;
     }
     const int64_t gold = int64_t{request.gem} * context.tables.parameter(goldPerGem);
@@ -35,16 +35,12 @@ static void exchangeGemsForRunes(Context& context, const CG_Item_GemBuyRune_Rqst
     constexpr int largestCount = 10'000;
     int sum = 0;
     for (const auto& [colour, count] : purchases) {
-        if (count < 0 || count > largestCount) {
-            context.refuse<Reply>(EServerError::Refused, "The request can't be read");
-            return;
-        }
+        if (count < 0 || count > largestCount)
+            return context.refuse<Reply>(EServerError::Refused, "The request can't be read");
         sum += count;
     }
-    if (!context.change(Amount::Gem, -sum * context.tables.parameter(gemsPerRune))) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+    if (!context.change(Amount::Gem, -sum * context.tables.parameter(gemsPerRune)))
+        return context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
     for (const auto& [colour, count] : purchases) context.change(colour, count);
     context.reply<Reply>();
 }

@@ -214,17 +214,13 @@ static void replaceExpeditions(Context& context, const CG_Expedition_Refresh_Rqs
         fillExpeditions(context, *context.player, book, context.reply<Reply>());
         return;
     }
-    if (!hasUnsentExpedition(book)) {
-        context.refuse<Reply>(EServerError::Refused, "There are no expeditions to swap");
-        return;
-    }
+    if (!hasUnsentExpedition(book))
+        return context.refuse<Reply>(EServerError::Refused, "There are no expeditions to swap");
     const int price = replacementPrice(context, *context.player, book);
     // The end of the benefits may have raised the price.
     if (price > 0 && refuseIfOutdated<Reply>(context, request, benefitsEndedAt(context, context.player->id))) return;
-    if (price > 0 && !context.change(Amount::Gem, -price)) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+    if (price > 0 && !context.change(Amount::Gem, -price))
+        return context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
     if (price == 0) ++book.exchanges;
     replaceUnsentExpeditions(context, book);
     fillExpeditions(context, *context.player, book, context.reply<Reply>());
@@ -314,10 +310,8 @@ static std::string_view expeditionStartRefusalReason(Context& context, const Err
 static void startExpeditions(Context& context, const CG_Expedition_Dispatch_Rqst& request) {
     using Reply = GC_Expedition_Dispatch_Rspd;
     ErrandBook& book = updateExpeditions(context, *context.player);
-    if (const std::string_view reason = expeditionStartRefusalReason(context, book, request); !reason.empty()) {
-        context.refuse<Reply>(EServerError::Refused, reason);
-        return;
-    }
+    if (const std::string_view reason = expeditionStartRefusalReason(context, book, request); !reason.empty())
+        return context.refuse<Reply>(EServerError::Refused, reason);
     for (const ExpeditionDispatch& team : request.dispatchList) {
         Expedition& expedition = book.errands[static_cast<size_t>(team.taskIndex)];
         expedition.count = expeditionRewardCount(context, *context.player, expedition);
@@ -372,10 +366,7 @@ static void collectExpeditionRewards(Context& context, const CG_Expedition_Rewar
         if (!expedition.helper.empty())
             AtGuildHelp::run(context, expedition.helper, context.tables.number(expeditionTable, expedition.id, "star"));
     }
-    if (goods.empty()) {
-        context.refuse<Reply>(EServerError::Refused, "Nobody is back yet");
-        return;
-    }
+    if (goods.empty()) return context.refuse<Reply>(EServerError::Refused, "Nobody is back yet");
     book.errands = left;
     book.changedAt = context.seconds();
     Reply& reply = context.reply<Reply>();
@@ -404,10 +395,8 @@ static std::vector<OneHero> lendableHeroes(Context& context, const std::string& 
 
 static void sendGuildHelperList(Context& context, const CG_Guild_HelperList_Rqst&) {
     const GuildSummary guild = guildOf(context, context.player->id);
-    if (guild.id.empty()) {
-        context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You aren't in a guild");
-        return;
-    }
+    if (guild.id.empty())
+        return context.refuse<GC_Guild_HelperList_Rspd>(EServerError::Refused, "You aren't in a guild");
     GC_Guild_HelperList_Rspd& reply = context.reply<GC_Guild_HelperList_Rspd>();
     reply.nextRefreshTime = context.secondsToNextDay();
     for (const Membership& one : readGuildBook(context, guild.id).members) {

@@ -353,14 +353,10 @@ static void buyFightOffer(Context& context, const CG_Fight_Protect_Rqst& request
     const ECupRankProtectType offer = request.cupRankProtectType;
     const bool costsGems = offer == ECupRankProtectType::GemCupProtect ||
                            offer == ECupRankProtectType::GemRankProtect || offer == ECupRankProtectType::GemOpenChest;
-    if (!costsGems || offer != book.offer) {
-        context.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer has ended");
-        return;
-    }
-    if (!context.change(Amount::Gem, -book.offerGems)) {
-        context.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+    if (!costsGems || offer != book.offer)
+        return context.refuse<GC_Fight_Protect_Rspd>(EFightError::No, "This offer has ended");
+    if (!context.change(Amount::Gem, -book.offerGems))
+        return context.refuse<GC_Fight_Protect_Rspd>(EServerError::TooPoor, "Not enough gems");
     if (book.offerCups > 0) ++book.bought;
     fulfilFightOffer(context, book);
     context.reply<GC_Fight_Protect_Rspd>().cupRankProtectType = offer;

@@ -250,18 +250,13 @@ static void inviteToFriendlyFight(Context& context, const CG_Friend_FightRequest
     const bool isMode = request.matchType != EMatchType::Fight;
     // Allow any other player, because the friend list changes and the client may show an older one.
     const bool isFriend = request.userId != self && context.findPlayer(request.userId);
-    if (!isFriend || (isMode && !isTimedModeOpen(context, request.matchType))) {
-        context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
-        return;
-    }
-    if (!isOnline(context, request.userId)) {
-        context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "Your friend isn't at home right now");
-        return;
-    }
-    if (!canBeInvited(context, self) || !canBeInvited(context, request.userId)) {
-        context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "Your friend can't play right now");
-        return;
-    }
+    if (!isFriend || (isMode && !isTimedModeOpen(context, request.matchType)))
+        return context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused, "This isn't open any more");
+    if (!isOnline(context, request.userId))
+        return context.refuse<GC_Friend_FightRequest_Rspd>(EServerError::Refused,
+                                                           "Your friend isn't at home right now");
+    if (!canBeInvited(context, self) || !canBeInvited(context, request.userId))
+        return context.refuse<GC_Friend_FightRequest_Rspd>(EFriendError::Busy, "Your friend can't play right now");
     createInvitation(context, self, request.userId, request.matchType);
     if (isResident(request.userId))
         context.schedule(residentAnswerJob, context.seconds() + 3 + static_cast<int>(context.serverState.random() % 6),
@@ -282,10 +277,7 @@ static std::optional<FriendBook> findOpenInvitation(Context& context, const std:
 
 static void acceptInvitation(Context& context, const CG_Friend_FightAccept_Rqst& request) {
     const auto open = findOpenInvitation(context, request.userId, false);
-    if (!open) {
-        context.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation has expired");
-        return;
-    }
+    if (!open) return context.refuse<GC_Friend_FightAccept_Rspd>(EServerError::Refused, "This invitation has expired");
     context.editBook<FriendBook>().news.clear();  // so that the next event comes first
     startFriendlyFight(context, request.userId, context.player->id, open->type);
     const std::string key = context.readBook<FriendBook>(context.player->id).news.front().matchKey;
@@ -301,10 +293,7 @@ template <class Reply>
 static void endInvitationForBoth(Context& context, const std::string& partner, bool isOwner,
                                  EFriendEvent partnersEvent) {
     const auto open = findOpenInvitation(context, partner, isOwner);
-    if (!open) {
-        context.refuse<Reply>(EServerError::Refused, "This invitation has expired");
-        return;
-    }
+    if (!open) return context.refuse<Reply>(EServerError::Refused, "This invitation has expired");
     for (const std::string& id : {context.player->id, partner})
         if (!isResident(id)) endInvitation(context, id);
     addInvitationEvent(context, partner, partnersEvent, context.player->id, open->type);

@@ -77,14 +77,10 @@ static const AtLogin pushInventoryAndTeamHook{&pushInventoryAndTeam};
 static void addHeroToTeam(Context& context, const CG_Hero_AddTeam_Rqst& request) {
     const auto colourOf = [&](int hero) { return context.tables.number("hero_mobile", hero, "colour"); };
     const int colour = colourOf(request.heroId);
-    if (colour == 0 || !context.editBook<ItemBook>().find(request.heroId)) {
-        context.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "You don't have this hero yet");
-        return;
-    }
-    if (isOnExpedition(context, context.player->id, request.heroId)) {
-        context.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "This hero is on an expedition");
-        return;
-    }
+    if (colour == 0 || !context.editBook<ItemBook>().find(request.heroId))
+        return context.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "You don't have this hero yet");
+    if (isOnExpedition(context, context.player->id, request.heroId))
+        return context.refuse<GC_Hero_AddTeam_Rspd>(EServerError::Refused, "This hero is on an expedition");
     std::vector<int>& team = context.editBook<HeroBook>().team;
     const auto sameColour = std::ranges::find(team, colour, colourOf);
     if (sameColour == team.end())

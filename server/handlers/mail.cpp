@@ -181,10 +181,7 @@ static OneMail* findMail(MailBook& book, int mailId) {
 
 static void markMailRead(Context& context, const CG_Mail_Read_Rqst& request) {
     OneMail* mail = findMail(deleteExpiredMails(context, context.player->id), request.mailId);
-    if (!mail) {
-        context.refuse<GC_Mail_Read_Rspd>(EServerError::Refused, "This letter is gone");
-        return;
-    }
+    if (!mail) return context.refuse<GC_Mail_Read_Rspd>(EServerError::Refused, "This letter is gone");
     if (mail->mailStatus == EMailStatus::Unread) mail->mailStatus = EMailStatus::Read;
     context.reply<GC_Mail_Read_Rspd>().mailId = request.mailId;
 }
@@ -192,10 +189,8 @@ static const RegisterHandler<&markMailRead> markMailReadHandler;
 
 static void claimMailGifts(Context& context, const CG_Mail_Claimed_Rqst& request) {
     MailBook& book = deleteExpiredMails(context, context.player->id);
-    if (request.mailId != 0 && !findMail(book, request.mailId)) {
-        context.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
-        return;
-    }
+    if (request.mailId != 0 && !findMail(book, request.mailId))
+        return context.refuse<GC_Mail_Claimed_Rspd>(EServerError::Refused, "This letter is gone");
     GC_Mail_Claimed_Rspd& reply = context.reply<GC_Mail_Claimed_Rspd>();
     std::vector<OneItem> gifts;
     for (OneMail& mail : book.mails) {
@@ -213,10 +208,8 @@ static const RegisterHandler<&claimMailGifts> claimMailGiftsHandler;
 static void deleteMail(Context& context, const CG_Mail_Delete_Rqst& request) {
     MailBook& book = deleteExpiredMails(context, context.player->id);
     const OneMail* mail = findMail(book, request.mailId);
-    if (mail && mail->mailStatus == EMailStatus::Unclaimed) {
-        context.refuse<GC_Mail_Delete_Rspd>(EServerError::Refused, "There is still something in this letter");
-        return;
-    }
+    if (mail && mail->mailStatus == EMailStatus::Unclaimed)
+        return context.refuse<GC_Mail_Delete_Rspd>(EServerError::Refused, "There is still something in this letter");
     std::erase_if(book.mails, [&](const OneMail& one) { return one.mailId == request.mailId; });
     context.reply<GC_Mail_Delete_Rspd>().mailId = request.mailId;
 }
@@ -228,10 +221,8 @@ static void logFeedback(Context& context, const CG_User_Feedback_Rqst& request) 
     constexpr int shortest = 5, longest = 200, pause = 60;
     const int length = engine::utf16Length(request.feedback);
     MailMark& mark = context.editBook<MailMark>();
-    if (length < shortest || length > longest || std::abs(context.seconds() - mark.wroteAt) < pause) {
-        context.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
-        return;
-    }
+    if (length < shortest || length > longest || std::abs(context.seconds() - mark.wroteAt) < pause)
+        return context.refuse<GC_User_Feedback_Rspd>(EServerError::Refused, "Please write again in a minute");
     mark.wroteAt = context.seconds();
     context.log("player " + context.player->id + " writes, version " + request.ver + ": " + request.feedback);
     context.reply<GC_User_Feedback_Rspd>();

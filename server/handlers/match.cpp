@@ -108,10 +108,8 @@ static void startSearch(Context& context, const CG_Match_Register_Rqst& request)
         search.type = request.matchType;
         search.entry = {
             .heroId = request.heroId, .spot = request.params1, .heroes = parseChosenHeroes(context, request.params2)};
-        if (const std::string reason = checkSearch(context, search); !reason.empty()) {
-            context.refuse<GC_Match_Register_Rspd>(EFightError::No, reason);
-            return;
-        }
+        if (const std::string reason = checkSearch(context, search); !reason.empty())
+            return context.refuse<GC_Match_Register_Rspd>(EFightError::No, reason);
     }
     Rooms& rooms = allRooms(context);
     search.key = "match-" + std::to_string(context.now) + "-" + std::to_string(++rooms.lastRoomNumber);

@@ -10,10 +10,8 @@ namespace server {
 
 static void sendPlayerProfile(Context& context, const CG_User_DetailData_Rqst& request) {
     const Player& player = context.readBook<Player>(request.userId);
-    if (player.id.empty()) {
-        context.refuse<GC_User_DetailData_Rspd>(EServerError::Refused, "There is no such player");
-        return;
-    }
+    if (player.id.empty())
+        return context.refuse<GC_User_DetailData_Rspd>(EServerError::Refused, "There is no such player");
     const GuildSummary guild = guildOf(context, player.id);
     // Residents (simulated players) count as online if they played within a day, as in the friend list.
     const int seen = context.secondsOffline(player), away = isResident(player.id) && seen < day ? 0 : seen;

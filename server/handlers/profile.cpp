@@ -48,19 +48,13 @@ static const PlayerDataPart fillProfilePart{&fillProfile};
 static void changePlayerName(Context& context, const CG_User_ChangeName_Rqst& request) {
     ProfileBook& book = context.editBook<ProfileBook>();
     const std::optional<int> length = visibleLengthIfAllowed(request.nickName);
-    if (!length) {
-        context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "Not everybody could read this name");
-        return;
-    }
-    if (length < 2 || engine::utf16Length(request.nickName) > 12) {
-        context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "A name needs 2 to 12 characters");
-        return;
-    }
+    if (!length)
+        return context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "Not everybody could read this name");
+    if (length < 2 || engine::utf16Length(request.nickName) > 12)
+        return context.refuse<GC_User_ChangeName_Rspd>(EServerError::Refused, "A name needs 2 to 12 characters");
     const int price = book.freeNameUsed ? context.tables.parameter(renamePrice) : 0;
-    if (!context.change(Amount::Gem, -price)) {
-        context.refuse<GC_User_ChangeName_Rspd>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+    if (!context.change(Amount::Gem, -price))
+        return context.refuse<GC_User_ChangeName_Rspd>(EServerError::TooPoor, "Not enough gems");
     book.freeNameUsed = 1;
     context.player->nickName = request.nickName;
     context.lists.setName("cups", context.player->id, request.nickName);
@@ -111,7 +105,7 @@ static void setAvatar(Context& context, const CG_User_SetHead_Rqst& request) {
     if (allowed && request.headFrame != 0) player.headFrame = request.headFrame;
     GC_User_SetHead_Rspd& reply =
         allowed ? context.reply<GC_User_SetHead_Rspd>()
-                : context.refuse<GC_User_SetHead_Rspd>(EServerError::Refused, "This one isn't yours yet");
+                : context.refusal<GC_User_SetHead_Rspd>(EServerError::Refused, "This one isn't yours yet");
     reply.head = player.head;
     reply.headFrame = player.headFrame;
 }
@@ -122,19 +116,13 @@ static void buyAvatar(Context& context, const CG_User_UnlockHead_Rqst& request) 
     const E_HeadUnlockType unlockType = avatarUnlockType(context, avatar);
     const int price = context.tables.number(avatarTable, avatar, "value");
     if (!context.tables.hasRow(avatarTable, avatar) || hasAvatar(context, avatar) ||
-        (unlockType != E_HeadUnlockType::GOLD && unlockType != E_HeadUnlockType::GEMS)) {
-        context.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "This one isn't for sale");
-        return;
-    }
-    if (context.player->rankMax < context.tables.number(avatarTable, avatar, "limit_rk")) {
-        context.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "Your rank is too low for this");
-        return;
-    }
-    if (!context.change(unlockType == E_HeadUnlockType::GOLD ? Amount::Coin : Amount::Gem, -price)) {
-        context.refuse<GC_User_UnlockHead_Rspd>(
+        (unlockType != E_HeadUnlockType::GOLD && unlockType != E_HeadUnlockType::GEMS))
+        return context.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "This one isn't for sale");
+    if (context.player->rankMax < context.tables.number(avatarTable, avatar, "limit_rk"))
+        return context.refuse<GC_User_UnlockHead_Rspd>(EServerError::Refused, "Your rank is too low for this");
+    if (!context.change(unlockType == E_HeadUnlockType::GOLD ? Amount::Coin : Amount::Gem, -price))
+        return context.refuse<GC_User_UnlockHead_Rspd>(
             EServerError::TooPoor, unlockType == E_HeadUnlockType::GOLD ? "Not enough gold" : "Not enough gems");
-        return;
-    }
     giveItem(context, *context.player, avatar, 1);
     GC_User_UnlockHead_Rspd& reply = context.reply<GC_User_UnlockHead_Rspd>();
     reply.head = request.head;

@@ -250,14 +250,10 @@ static const AtGoalProgress addSeasonWinsHook{&addSeasonWins};
 static void unlockStepForGems(Context& context, const CG_Season_Unlock_Rqst& request) {
     PassBook& book = passBookForThisSeason(context, context.player->id);
     const int next = firstLockedStep(context, book);
-    if (next == 0 || request.id != next) {
-        context.refuse<GC_Season_Unlock_Rspd>(EServerError::Refused, "This lantern can't be opened now");
-        return;
-    }
-    if (!context.change(Amount::Gem, -numberFromSteps(context, next, "gem"))) {
-        context.refuse<GC_Season_Unlock_Rspd>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+    if (next == 0 || request.id != next)
+        return context.refuse<GC_Season_Unlock_Rspd>(EServerError::Refused, "This lantern can't be opened now");
+    if (!context.change(Amount::Gem, -numberFromSteps(context, next, "gem")))
+        return context.refuse<GC_Season_Unlock_Rspd>(EServerError::TooPoor, "Not enough gems");
     book.opened = next;
     context.reply<GC_Season_Unlock_Rspd>();
 }
@@ -275,7 +271,7 @@ static void claimStepGift(Context& context, const CG_Season_Reward_Rqst& request
     const bool isPassGift = request.rewardVip == 1;
     const std::string_view why = stepGiftRefusalReason(context, book, request.id, isPassGift);
     GC_Season_Reward_Rspd& reply = why.empty() ? context.reply<GC_Season_Reward_Rspd>()
-                                               : context.refuse<GC_Season_Reward_Rspd>(EServerError::Refused, why);
+                                               : context.refusal<GC_Season_Reward_Rspd>(EServerError::Refused, why);
     reply.id = request.id;
     reply.rewardFree = !isPassGift;
     reply.rewardVip = isPassGift;

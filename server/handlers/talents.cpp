@@ -76,15 +76,10 @@ static const RegisterHandler<&learnTalent> learnTalentHandler;
 static void resetTalents(Context& context, const CG_Talent_Reset_Rqst& request) {
     using Reply = GC_Talent_Reset_Rspd;
     TalentBook& book = context.editBook<TalentBook>();
-    if (book.learnt.empty()) {
-        context.refuse<Reply>(EServerError::Refused, "There is nothing to reset");
-        return;
-    }
+    if (book.learnt.empty()) return context.refuse<Reply>(EServerError::Refused, "There is nothing to reset");
     if (book.resets > 0 &&
-        (request.useGem != 1 || !context.change(Amount::Gem, -context.tables.parameter(talentResetPrice)))) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+        (request.useGem != 1 || !context.change(Amount::Gem, -context.tables.parameter(talentResetPrice))))
+        return context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
     const int oldRuneLimit = runeLimit(context, *context.player);
     ++book.resets;
     book.learnt.clear();

@@ -167,10 +167,8 @@ static const PlayerDataPart fillTaskAdvertCountPart{&fillTaskAdvertCount};
 static void openTaskChest(Context& context) {
     TaskBook& book = updateTaskBook(context, *context.player);
     const auto isClaimed = [](const Task& task) { return task.taskStatus == ETaskStatus::Rewarded; };
-    if (book.newAt != 0 || !std::ranges::all_of(book.tasks, isClaimed)) {
-        context.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
-        return;
-    }
+    if (book.newAt != 0 || !std::ranges::all_of(book.tasks, isClaimed))
+        return context.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect");
     book.newAt = context.seconds() + context.tables.parameter(hoursUntilNewTasks) * 3600;
     GC_Task_Reward_Rspd& reply = context.reply<GC_Task_Reward_Rspd>();
     const int chest = context.tables.number("rank_mobile", context.player->rank, "task_chest");
@@ -182,7 +180,7 @@ static void claimTaskReward(Context& context, const CG_Task_Reward_Rqst& request
     std::vector<Task>& tasks = updateTaskBook(context, *context.player).tasks;
     const auto task = std::ranges::find(tasks, request.taskId, &Task::taskId);
     if (task == tasks.end() || task->taskStatus != ETaskStatus::Achieved) {
-        context.refuse<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect").taskId =
+        context.refusal<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect").taskId =
             request.taskId;
         return;
     }
@@ -199,10 +197,8 @@ static void buyNewTasks(Context& context, const CG_Task_Reset_Rqst& request) {
     TaskBook& book = updateTaskBook(context, *context.player);
     const int secondsLeft = book.newAt - context.seconds();
     if (secondsLeft > 0 &&
-        !context.change(Amount::Gem, -context.tables.parameter(gemsPerHourOfWaiting) * (secondsLeft / 3600 + 1))) {
-        context.refuse<GC_Task_Reset_Rspd>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+        !context.change(Amount::Gem, -context.tables.parameter(gemsPerHourOfWaiting) * (secondsLeft / 3600 + 1)))
+        return context.refuse<GC_Task_Reset_Rspd>(EServerError::TooPoor, "Not enough gems");
     // The player pays nothing if the new tasks have come in the meantime.
     if (secondsLeft > 0) book.newAt = context.seconds();
     context.reply<GC_Task_Reset_Rspd>();

@@ -207,10 +207,8 @@ static void buyNewWheelPrizes(Context& context, const CG_Activity_LotteryRefresh
         renewWheelPrizesIfDue(context, *kind) ||
         isOutdated(context, request, (context.readBook<WheelBook>(context.player->id).*kind->wheel).drawnAt);
     if (!isNew) {
-        if (!context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes))) {
-            context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
-            return;
-        }
+        if (!context.change(Amount::Gem, -context.tables.parameter(gemsForNewPrizes)))
+            return context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
         replaceWheelPrizes(context, *kind);
     }
     context.reply<Reply>().lotteryData = wheelData(context, *kind);
@@ -229,14 +227,10 @@ static void buyWheelTickets(Context& context, const CG_Activity_LotteryBuyItem_R
     using Reply = GC_Activity_LotteryBuyItem_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
-    if (request.buyCount < 1 || request.buyCount > maxTickets) {
-        context.refuse<Reply>(EServerError::Refused, "The request can't be read");
-        return;
-    }
-    if (!context.change(Amount::Gem, -request.buyCount * context.tables.parameter(kind->price))) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
-        return;
-    }
+    if (request.buyCount < 1 || request.buyCount > maxTickets)
+        return context.refuse<Reply>(EServerError::Refused, "The request can't be read");
+    if (!context.change(Amount::Gem, -request.buyCount * context.tables.parameter(kind->price)))
+        return context.refuse<Reply>(EServerError::TooPoor, "Not enough gems");
     giveItem(context, *context.player, static_cast<int>(kind->ticket), request.buyCount);
     context.reply<Reply>().lotteryData = wheelData(context, *kind);
 }
@@ -253,10 +247,8 @@ static void spinWheel(Context& context, const CG_Activity_LotteryDraw_Rqst& requ
     using Reply = GC_Activity_LotteryDraw_Rspd;
     const WheelKind* kind = findWheelOrRefuse<Reply>(context, request);
     if (!kind) return;
-    if (request.times != 1 && request.times != spinsAtOnce) {
-        context.refuse<Reply>(EServerError::Refused, "The request can't be read");
-        return;
-    }
+    if (request.times != 1 && request.times != spinsAtOnce)
+        return context.refuse<Reply>(EServerError::Refused, "The request can't be read");
     WheelBook& book = context.editBook<WheelBook>();
     Wheel& wheel = book.*kind->wheel;
     const bool canBeFree = kind->type == ELotteryType::CommonLevel && request.times == 1;
@@ -265,10 +257,8 @@ static void spinWheel(Context& context, const CG_Activity_LotteryDraw_Rqst& requ
     const bool isFreeForSubscribers = canBeFree && freeSpinsLeft(context, true) > 0;
     const int pricedAt = isFreeForSubscribers && !isFree ? benefitsEndedAt(context, context.player->id) : 0;
     if (refuseIfOutdated<Reply>(context, request, std::max(wheel.drawnAt, pricedAt))) return;
-    if (!isFree && countTickets(context, *kind) < request.times) {
-        context.refuse<Reply>(EServerError::TooPoor, "Not enough tickets");
-        return;
-    }
+    if (!isFree && countTickets(context, *kind) < request.times)
+        return context.refuse<Reply>(EServerError::TooPoor, "Not enough tickets");
     if (wheel.slots.empty()) replaceWheelPrizes(context, *kind);
     if (isFree) {
         if (context.advanceToToday(book.freeDay)) book.freeUsed = 0;
