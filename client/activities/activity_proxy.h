@@ -19,7 +19,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void Forget() override {
         data = {};
         challengeActivityData = {};
-        isQuickBuyLottery = m_isDrawing = false;
+        isQuickBuyLottery = false;
         m_wheelTime = 0;
         m_wheel.cancel();
     }
@@ -105,8 +105,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     void LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply);
     void LotteryRecordRspd(const GC_Activity_LotteryRecord_Rspd& reply);
     AwaitedWindow m_wheel;
-    bool m_isDrawing = false;  // the reply to a draw hasn't arrived yet
-    int m_wheelTime = 0;       // Unix second of the shown prizes and prices; the server refuses outdated draws
+    int m_wheelTime = 0;  // Unix second of the shown prizes and prices; the server refuses outdated draws
 
     // ---- challenges/challenge_requests.cpp
     void ListenForChallenges();

@@ -56,7 +56,7 @@ void ActivityProxy::GetLotteryDraw(ELotteryType type, int times) {
     PATCHABLE(ActivityProxy::GetLotteryDraw, type, times);
     CG_Activity_LotteryDraw_Rqst request{.lotteryType = type, .times = times};
     request.lastTs = m_wheelTime;
-    if (request.Send(0)) m_isDrawing = true;
+    request.Send(0);
 }
 
 void ActivityProxy::GetLotteryRecord() {
@@ -124,8 +124,6 @@ void ActivityProxy::LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& re
 
 void ActivityProxy::LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply) {
     PATCHABLE(ActivityProxy::LotteryDrawRspd, reply);
-    // Ignore a repeated reply, which can arrive on a bad network.
-    if (!std::exchange(m_isDrawing, false)) return;
     LuckyWheelView* view = shownWheel();
     if (reply.errorCode != 0) {
         FloatTipsController::inst().ShowTips(reply.message.empty() ? std::string(wheelIsStuck) : reply.message);

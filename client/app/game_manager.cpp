@@ -268,7 +268,6 @@ Routine GameManager::PreLoadBattleGameObject() {
 }
 
 void GameManager::CheckGameFile() {
-    if (HotUpdateProxy::inst().updateEnd) return;  // the gate's reply arrived twice
     UIPackageManager::inst().LoadUIExXML();
     LoadingSys::inst().ShowLoadingView();
     if (isAssetBundle) return HotUpdateProxy::inst().CheckLocalData(AssetUrl);

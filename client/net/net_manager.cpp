@@ -321,10 +321,15 @@ void NetManager::Deliver(const JsonData& messages, const Head& request) {
         if (MsgHelper::PeekMsg(messages, command, content)) ParseEntry(command, content, request);
         return;
     }
+    std::vector<std::pair<int, std::string>> all;
     for (const JsonData& message : messages.items()) {
-        if (!MsgHelper::PeekMsg(message, command, content)) return;
-        ParseEntry(command, content, request);
+        if (!MsgHelper::PeekMsg(message, command, content)) break;
+        all.emplace_back(command, content);
     }
+    // The reply may come twice in one response. Handle it once.
+    const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
+    if (std::equal(all.begin(), middle, middle, all.end())) all.erase(middle, all.end());
+    for (const auto& [oneCommand, oneContent] : all) ParseEntry(oneCommand, oneContent, request);
 }
 
 // Handles one message. Catches exceptions of its listeners, so that the messages after it are still handled.

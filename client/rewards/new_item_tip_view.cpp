@@ -1,7 +1,5 @@
 #include "client/rewards/new_item_tip_view.h"
 
-#include <algorithm>
-
 #include "client/activities/lucky_wheel_view.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/item_config.h"
@@ -20,12 +18,6 @@ REGISTER_WINDOW(NewItemTipView, Layer::Top);
 
 static const TextId newFace = 96013, newFrame = 96014;
 
-// Lets the lobby present the item later. Adds it only once, because the same reply can arrive twice on a bad network.
-static void announceLater(int itemId) {
-    std::deque<int>& notes = OpenBoxProxy::inst().notes;
-    if (!std::ranges::count(notes, itemId)) notes.push_back(itemId);
-}
-
 void NewItemTipView::Announce(int itemId) {
     uiWindowManager& windows = uiWindowManager::inst();
     // The chest or the lucky wheel shows the item, and marks it as new.
@@ -34,16 +26,12 @@ void NewItemTipView::Announce(int itemId) {
         OpenBoxProxy::inst().newItems.insert(itemId);
         return;
     }
-    // Don't interrupt a fight or its result. The lobby presents the item afterwards.
-    if (GamePlayController::isInBattle || windows.IsAlreadyShowed("GameOverView")) return announceLater(itemId);
-    if (!windows.IsAlreadyShowed<BattleMainView>()) return;
-    // The list of ranks is presenting a new rank, so wait until it is closed.
-    if (const RankInfoView* road = windows.Showing<RankInfoView>(); road && road->TellsNewRank())
-        return announceLater(itemId);
-    if (const NewItemTipView* tip = windows.Showing<NewItemTipView>()) {
-        if (tip->m_itemId != itemId) announceLater(itemId);
-        return;
-    }
+    const bool isInFight = GamePlayController::isInBattle || windows.IsAlreadyShowed("GameOverView");
+    if (!isInFight && !windows.IsAlreadyShowed<BattleMainView>()) return;
+    // Don't interrupt a fight, the celebration of a new rank, or another item. The lobby presents this one afterwards.
+    const RankInfoView* road = windows.Showing<RankInfoView>();
+    if (isInFight || (road && road->TellsNewRank()) || windows.IsAlreadyShowed<NewItemTipView>())
+        return OpenBoxProxy::inst().notes.push_back(itemId);
     if (NewItemTipView* tip = windows.ShowWindow<NewItemTipView>()) tip->SetItemInfo(itemId);
 }
 
@@ -70,7 +58,6 @@ void NewItemTipView::OnHide() {
 
 void NewItemTipView::SetItemInfo(int itemid) {
     PATCHABLE(NewItemTipView::SetItemInfo, itemid);
-    m_itemId = itemid;
     const Itemconfig* row = ItemconfigManager::Instance().GetConfig(itemid);
     if (!row) return Hide();
     mContentPane()->m_itemname->setText(UIHepler::GetString(row->name));

@@ -19,7 +19,4 @@ class NewItemTipView : public UIWindowBase<ShopUI::UI_NewItemUI> {
   protected:
     void OnInit() override;
     void OnHide() override;
-
-  private:
-    int m_itemId = 0;  // 0: none yet
 };

@@ -112,10 +112,8 @@ void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
     CG_Pay_Order_Rqst{.shopId = shopId, .platform = EPlatform::Quell, .orderFrom = from}.Send(3);
 }
 
-// The reply may arrive twice, but the store's payment dialog must open only once for each order.
 void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
     if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    if (std::exchange(m_lastOrder, reply.gameOrderId) == reply.gameOrderId) return;
     SDKManager::inst().Recharge(AccountProx::inst().getUId(), reply.gameOrderId, reply.productId, reply.shopType,
                                 reply.amount, UIHepler::GetString(reply.productName), reply.payType);
 }

@@ -1,7 +1,6 @@
 #include "client/shop/shop_sys.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "client/activities/activity_proxy.h"
 #include "client/config/item_config.h"
@@ -36,7 +35,6 @@
 #include "common/messages/lobby.h"
 #include "common/messages/payment.h"
 #include "common/messages/shop.h"
-#include "engine/base/clock.h"
 #include "engine/toolkit/root.h"
 
 void ShopSys::OnEnter() {
@@ -63,7 +61,6 @@ void ShopSys::Forget() {
     orderFrom = m_pageOrigin = E_OrderFrom::NONE;
     pagePosition = 0;
     m_IsBuyBaseLevelPackge = checkPayBalanceFlag = m_isBuying = false;
-    m_lastOrder.clear();
 }
 
 // ---- The shop page
@@ -251,21 +248,8 @@ static void showItemsOrPostpone(const OpenBoxModel& gift) {
     uiWindowManager::inst().ShowWindow<OpenBoxView>();
 }
 
-// Returns whether these items were already shown in this frame. On a bad network, the same reply can arrive twice.
-static bool isRepeatedReply(const std::vector<OneItem>& items, int chestId) {
-    static int64_t frame = -1;
-    static OpenBoxModel last;
-    const int64_t now = engine::Clock::frame();
-    const bool isSame = std::exchange(frame, now) == now && last.chestId == chestId &&
-                        std::ranges::equal(last.itemList, items, [](const OneItem& one, const OneItem& other) {
-                            return one.itemId == other.itemId && one.count == other.count;
-                        });
-    last = {E_ItemShowType::OpenChest, items, chestId};
-    return isSame;
-}
-
 void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
-    if (!isRepeatedReply(items, chestId)) showItemsOrPostpone({E_ItemShowType::OpenChest, items, chestId});
+    showItemsOrPostpone({E_ItemShowType::OpenChest, items, chestId});
 }
 
 bool ShopSys::OpenRankChest() {
@@ -278,7 +262,7 @@ bool ShopSys::OpenRankChest() {
 }
 
 void ShopSys::ShowGotItems(const std::vector<OneItem>& items) {
-    if (!isRepeatedReply(items, 0)) showItemsOrPostpone({E_ItemShowType::ShowAll, items});
+    showItemsOrPostpone({E_ItemShowType::ShowAll, items});
 }
 
 void ShopSys::HideOpenBoxView() {

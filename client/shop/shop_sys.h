@@ -112,6 +112,5 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     engine::Ref<engine::ui::Window> m_bought;  // the window in which the player has bought something last
     bool m_isBuying = false;                   // a purchase awaits its reply
     bool checkPayBalanceFlag = false;
-    std::string m_lastOrder;  // id of the last order that was passed to the store
     E_OrderFrom m_pageOrigin{};
 };
