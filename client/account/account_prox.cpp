@@ -251,12 +251,8 @@ void AccountProx::UserLogOut() {
 void AccountProx::Forget() {
     NetManager::inst().RemoveHeader("x-user-token");
     const bool consent = account.agreePrivate;  // applies to the device, not to the account
-    account = {};
+    *this = AccountProx();
     account.agreePrivate = consent;
-    CloudAccount.reset();
-    PVCRemainTime = 0;
-    sdkLoginData.clear();
-    m_shownLogin.clear();
 }
 
 void AccountProx::CoverAccount(const CloudAccountInfo& other) {

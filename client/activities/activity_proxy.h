@@ -16,13 +16,7 @@ class ActivityProxy : public TSingletonHotfix<ActivityProxy>, public IModleProx 
     bool isQuickBuyLottery = false;  // draw ten times as soon as the tickets are bought
 
     void OnEnter() override;
-    void Forget() override {
-        data = {};
-        challengeActivityData = {};
-        isQuickBuyLottery = false;
-        m_wheelTime = 0;
-        m_wheel.cancel();
-    }
+    void Forget() override { *this = ActivityProxy(); }
     void ActivityDataRqst();
 
     // ---- Offers

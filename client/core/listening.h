@@ -16,8 +16,9 @@
 class Listening {
   public:
     Listening() = default;
-    Listening(const Listening&) {}  // a copy listens to nothing
-    Listening& operator=(const Listening&) = delete;
+    // Copies only the owner's other members: a copy listens to nothing, and an object that is assigned to listens on.
+    Listening(const Listening&) {}
+    Listening& operator=(const Listening&) { return *this; }
     ~Listening() { stop(); }
 
     template <class T, class C, class R, class Reply>

@@ -50,9 +50,7 @@ void ExpeditionProxy::OnEnter() {
 
 void ExpeditionProxy::Forget() {
     PATCHABLE(ExpeditionProxy::Forget);
-    data = {};
-    currSelectExpeditionIndex = -1;
-    m_listTime = 0;
+    *this = ExpeditionProxy();
 }
 
 int ExpeditionProxy::RedPoint() const {

@@ -40,15 +40,9 @@ void GuideSys::OnEnter() {
 
 void GuideSys::Forget() {
     PATCHABLE(GuideSys::Forget);
-    m_CurGuideIndex = 0;
-    m_IsMouseMove = m_resting = m_returns = false;
-    m_quiet = 0;
-    m_PressIndex = 0;
-    currGuideCfg = nullptr;
-    currGuideCfgs.clear();
-    m_unsaved.clear();
     delayTimeContinue.stop();
     m_check.stop();
+    *this = GuideSys();
 }
 
 static bool isExperienced() {

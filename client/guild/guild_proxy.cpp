@@ -38,35 +38,7 @@ void GuildProxy::OnEnter() {
 
 void GuildProxy::Forget() {
     PATCHABLE(GuildProxy::Forget);
-    mData = GuildInfo = {};
-    mSearchData.clear();
-    mRecruitData.clear();
-    GuildEvents.clear();
-    ApplyList.clear();
-    RungAt.clear();
-    CurMemberInfo = {};
-    m_guildTeamBattleOpening = m_guildTeamBattleUnlock = m_guildRecruitRemainTime = 0;
-    m_wantedGuild = 0;
-    m_wantedMember = "";
-    m_recruitAt = 0;
-    DonateList = {};
-    danationRastCallback = nullptr;
-    m_donations.cancel();
-    m_askAgainAt = 0;
-    baseData = {};
-    mysteryShopList.clear();
-    guildShopList.clear();
-    mysteryShopRefreshTime = guildShopRefreshTime = 0;
-    m_GuildTeamBattleData = {};
-    m_GuildTeamRankData = {};
-    m_GuildTeamPersonRank = {};
-    m_GuildTeamRewardData = {};
-    m_GuildTeamHeroList = {};
-    m_teamMap.cancel();
-    m_teamPrizes.cancel();
-    m_teamRanks.cancel();
-    m_teamMapAge = 0;
-    m_tellsOfTeamFight = false;
+    *this = GuildProxy();
     SDKManager::inst().LoacalNotifier(EPush_Type::GUILD_GOLD, 0);
 }
 

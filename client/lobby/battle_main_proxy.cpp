@@ -44,11 +44,7 @@ void BattleMainProxy::OnEnter() {
 
 void BattleMainProxy::Forget() {
     PATCHABLE(BattleMainProxy::Forget);
-    battleMainData = {};
-    currentSelectChestPosition = headRedPointCount = rewardTier = 0;
-    oldLevel = newLevel = rankGold = m_bestRank = 0;
-    m_chestTime = 0;
-    rankChange = m_wasNew = false;
+    *this = BattleMainProxy();
     SDKManager::inst().LoacalNotifier(EPush_Type::UNLOCK_CHETS, 0);
 }
 

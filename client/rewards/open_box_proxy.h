@@ -28,13 +28,7 @@ class OpenBoxProxy : public Singleton<OpenBoxProxy>, public IModleProx {
     std::deque<int> notes;             // new items that NewItemTipView presents later
 
     void OnEnter() override {}
-    void Forget() override {
-        data.reset();
-        later.clear();
-        ofRanks.clear();
-        newItems.clear();
-        notes.clear();
-    }
+    void Forget() override { *this = OpenBoxProxy(); }
     // Returns whether the item is in a chest that is shown later.
     bool Waits(int itemId) const {
         const auto holds = [itemId](const OpenBoxModel& chest) {

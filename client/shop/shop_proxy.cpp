@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
+#include <utility>
 
 #include "client/activities/activity_proxy.h"
 #include "client/config/item_config.h"
@@ -28,16 +30,9 @@ void ShopProxy::OnEnter() {
 
 void ShopProxy::Forget() {
     PATCHABLE(ShopProxy::Forget);
-    shopDatas = {};
-    boxInfoData = {};
-    shopInfoData = {};
-    shopType = E_ShopOrderType::MAZE_PASS;
-    LastBuyShopId = 0;
-    LastBuyShopType = {};
-    GameOrderId = m_askedPurchase = m_askedProduct = "";
-    m_isAsking = false;
-    checkIndex = 0;
-    // Keep payDataList and productPriceDict for the next player: they belong to the device.
+    std::tuple ofDevice(payDataList, productPriceDict);  // also for the next player
+    *this = ShopProxy();
+    std::tie(payDataList, productPriceDict) = std::move(ofDevice);
 }
 
 // ---- The catalogue

@@ -59,10 +59,7 @@ void MailProxy::OnEnter() {
 
 void MailProxy::Forget() {
     PATCHABLE(MailProxy::Forget);
-    mailDatas = {};
-    lastFeedbackServerTime = 0;
-    feedbackDraft.clear();
-    m_isOld = false;
+    *this = MailProxy();
 }
 
 const MailData* MailProxy::GetMailData(int mailId) const {

@@ -17,9 +17,7 @@ void AchieveDataPorx::OnEnter() {
 }
 
 void AchieveDataPorx::Forget() {
-    AchieveRewardCount = 0;
-    lastAchieveData.reset();
-    m_achievements.clear();
+    *this = AchieveDataPorx();
 }
 
 int AchieveDataPorx::GetFinishAchieveCount() const {

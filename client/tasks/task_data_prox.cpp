@@ -19,10 +19,7 @@ void TaskDataProx::OnEnter() {
 }
 
 void TaskDataProx::Forget() {
-    playVfxTaskId = 0;
-    m_data = {};
-    m_toldAt = 0;
-    m_isTold = false;
+    *this = TaskDataProx();
 }
 
 int TaskDataProx::left(int told) const {

@@ -56,6 +56,7 @@ TEST(Models, ResetEveryMemberInForget) {
             ++models;
             if (declared.find("{}  // ") != std::string::npos) continue;
             const std::string body = bodyOfForget(sources, model, declared);
+            if (body.find("*this = " + model + "();") != std::string::npos) continue;
             for (const std::string& name : members)
                 EXPECT_TRUE(std::regex_search(body, std::regex("\\b" + name + "\\b")))
                     << source.path << ": " << model << " keeps " << name << " over a log-out";
