@@ -206,13 +206,15 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
+    uiWindowManager::inst().HideWindow<NetLongTimeView>();
+    // Don't replace a box that only code may close. A minor could go on playing by losing the connection.
+    if (uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>() && MsgBoxController::inst().box.okClose) return;
     MsgBoxContent box;
     box.title = noteTitle;
     box.content = engine::Device::hasNetwork() ? noAnswer : noNetwork;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
     MsgBoxController::inst().isNetWorkErrTips = true;
-    uiWindowManager::inst().HideWindow<NetLongTimeView>();
 }
 
 void AccountSys::ShowWaitView() {

@@ -5,14 +5,12 @@
 #include "client/ui/check_msg_box_view.h"
 #include "client/ui/msg_box_view.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/scene/routine.h"
 
 void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
     MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
     // Keep the text and callback of the check box: a box with a check box may be open at the same time.
     content.checkBoxTxt = box.checkBoxTxt;
     content.checkCallBack = box.checkCallBack;
-    if (view && box.okClose && !content.okClose) m_covered = std::move(box);
     box = std::move(content);
     isNetWorkErrTips = false;
     if (view)
@@ -22,7 +20,6 @@ void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
 }
 
 void MsgBoxController::CloseMsgBox(E_MsgFlag flag) {
-    if (m_covered && m_covered->flag == flag) m_covered.reset();
     if (box.flag == flag) uiWindowManager::inst().HideWindow<MsgBoxView>();
 }
 
@@ -34,16 +31,6 @@ bool MsgBoxController::Press(MsgBoxContent::Callback action) const {
 void MsgBoxController::Dismiss() const {
     const MsgBoxContent::Callback cancel = box.allCancel ? box.cancelClick : nullptr;
     if (cancel) cancel();
-}
-
-void MsgBoxController::MsgBoxHidden() {
-    if (uiWindowManager::inst().isHideAllWindow) m_covered.reset();
-    if (!m_covered) return;
-    engine::runAfterFrames(1, [this] {
-        if (!m_covered || uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>()) return;
-        MsgBoxContent back = *std::exchange(m_covered, std::nullopt);
-        ShowMsgBox(std::move(back));
-    });
 }
 
 void MsgBoxController::ShowCheckMsgBox(MsgBoxContent content) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <string>
 
 #include "client/config/text_id.h"
@@ -36,20 +35,15 @@ class MsgBoxController : public Singleton<MsgBoxController> {
     MsgBoxContent box;
     bool isNetWorkErrTips = false;  // the box shows a network error, and the next reply closes it
 
-    // Shows a message box. If it replaces one that only code may close, that one comes back afterwards.
     void ShowMsgBox(MsgBoxContent content);
     void CloseMsgBox(E_MsgFlag flag);
     // Runs a button's action, and returns whether the box closes. Takes a copy, as the action may replace `box`.
     bool Press(MsgBoxContent::Callback action) const;
     // Runs when the box is closed without a button.
     void Dismiss() const;
-    void MsgBoxHidden();
     void ShowCheckMsgBox(MsgBoxContent content);
     // Offers gems for the gold or runes that the player lacks. `callBack` runs after the purchase.
     void ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::function<void()> callBack);
     void ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
                             std::function<void()> hideCallBack);
-
-  private:
-    std::optional<MsgBoxContent> m_covered;
 };

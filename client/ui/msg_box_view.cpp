@@ -36,7 +36,6 @@ void MsgBoxView::CancelClick() {
 
 void MsgBoxView::OnHide() {
     if (!OkBtnHide) MsgBoxController::inst().Dismiss();
-    MsgBoxController::inst().MsgBoxHidden();
 }
 
 bool MsgBoxView::MayCloseOnEscape() const {

@@ -268,18 +268,13 @@ TEST_F(Windows, TheWaitingScreenClosesAtTheThirdTap) {
 }
 
 // A minor can't close the notice about their playing time by losing the connection.
-TEST_F(Windows, ABoxThatCannotBeClosedIsShownAgain) {
+TEST_F(Windows, ANetworkErrorDoesNotReplaceABoxThatCannotBeClosed) {
     MsgBoxController& boxes = MsgBoxController::inst();
     boxes.ShowMsgBox({.content = "enough for today", .okClose = true, .flag = E_MsgFlag::AddictedPreventionTips});
-    boxes.ShowMsgBox({.content = "no connection"});
-    EXPECT_EQ(boxes.box.content, "no connection");
-    windows.HideWindow<MsgBoxView>();
-    runFrame();
-    runFrame();
-    EXPECT_TRUE(windows.IsAlreadyShowed<MsgBoxView>());
+    OrvelManager::inst().DoString("AccountSys:NetworkErrorTips()", "test");
     EXPECT_EQ(boxes.box.content, "enough for today");
+    EXPECT_FALSE(boxes.isNetWorkErrTips);
     boxes.CloseMsgBox(E_MsgFlag::AddictedPreventionTips);
-    runFrame();
     runFrame();
     EXPECT_FALSE(windows.IsAlreadyShowed<MsgBoxView>());
 }
