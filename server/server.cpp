@@ -215,6 +215,7 @@ void Server::Impl::handlePost(const httplib::Request& request, httplib::Response
         if (shouldInjectFault(faults.refuseShare) && MsgObjectFactory::ContainsCMD(command + 1)) {
             const auto refusal = MsgObjectFactory::createRspdMsgObjectByCommand(command + 1);
             refusal->errorCode = static_cast<int>(EServerError::Refused);
+            refusal->message = "refused by an injected fault";
             body = "[" + encodeMessage(*refusal) + "]";
         }
         injectFaults(body, response);

@@ -142,10 +142,9 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
         return;
     }
     account.isGuest = StoredAccount::isGuest.get();  // the binding failed, so a guest is still a guest
-    // If the account belongs to another player, a window shows them. Only say so if the player has turned to something
-    // else meanwhile.
-    if (reply.alreadyBindUserId.empty() || uiWindowManager::inst().HasPlayerMovedOn())
-        return FloatTipsController::inst().ShowRefusal(reply.message);
+    // If the account belongs to another player, show them, unless the player has turned to something else meanwhile.
+    if (reply.alreadyBindUserId.empty() || uiWindowManager::inst().HasPlayerMovedOn()) return;
+    FloatTipsController::inst().ClearTipsItem();
     CloudAccountInfo& other = CloudAccount.emplace();
     other.login = m_shownLogin;
     other.userID = reply.alreadyBindUserId;

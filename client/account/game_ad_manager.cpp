@@ -72,7 +72,7 @@ void GameAdManager::onPlayAd() {
 }
 
 void GameAdManager::AdStartRspd(const GC_Ad_Start_Rspd& reply) {
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     adId = reply.adId;
     SDKManager::inst().PlayAds(reply.adType);
 }

@@ -32,7 +32,7 @@ void ActivitySys::ListenForGifts() {
 void ActivitySys::ActivityDailyGiftRewardRspd(const GC_Activity_DailyGiftReward_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityDailyGiftRewardRspd, reply);
     static const TextId collected = 60012;
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (reply.chestId == 0) return FloatTipsController::inst().ShowTips(collected);
     ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }

@@ -21,7 +21,7 @@ void ActivityProxy::OpenFreeChest() {
 
 void ActivityProxy::ActivityFreeChestRspd(const GC_Activity_FreeChest_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityFreeChestRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
@@ -46,7 +46,7 @@ void ActivityProxy::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rs
 void ActivitySys::ActivityGloryRoadReward(const GC_Activity_GloryRoadReward_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityGloryRoadReward, reply);
     static const TextId collected = 60012;
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (reply.chestId == 0)
         FloatTipsController::inst().ShowTips(collected);
     else

@@ -99,7 +99,7 @@ void ActivityProxy::LotteryDataRspd(const GC_Activity_LotteryData_Rspd& reply) {
 
 void ActivityProxy::LotteryRefreshRspd(const GC_Activity_LotteryRefresh_Rspd& reply) {
     PATCHABLE(ActivityProxy::LotteryRefreshRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     FloatTipsController::inst().ShowTips(newPrizes);
     // Ignore the new prizes if the player has opened the other wheel since the request.
     if (data.lotteryData && data.lotteryData->lotteryType != reply.lotteryData.lotteryType) return;
@@ -111,7 +111,7 @@ void ActivityProxy::LotteryRefreshRspd(const GC_Activity_LotteryRefresh_Rspd& re
 void ActivityProxy::LotteryBuyItemRspd(const GC_Activity_LotteryBuyItem_Rspd& reply) {
     PATCHABLE(ActivityProxy::LotteryBuyItemRspd, reply);
     const bool draws = std::exchange(isQuickBuyLottery, false);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     m_wheelTime = reply.timestamp;
     SetLotteryData(reply.lotteryData);
     FloatTipsController::inst().ShowTips(ticketsBought);
@@ -126,7 +126,7 @@ void ActivityProxy::LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply) {
     PATCHABLE(ActivityProxy::LotteryDrawRspd, reply);
     LuckyWheelView* view = shownWheel();
     if (reply.errorCode != 0) {
-        FloatTipsController::inst().ShowTips(reply.message.empty() ? std::string(wheelIsStuck) : reply.message);
+        if (reply.message.empty()) FloatTipsController::inst().ShowTips(wheelIsStuck);
         if (view) view->DrawFailed();
         return;
     }

@@ -277,6 +277,9 @@ void GameManager::CheckGameFile() {
 
 // Catches exceptions of the features' listeners, so that other handlers of MessageHandler still receive the reply.
 void GameManager::messageHandler(const HttpMsgRspdBase& msg) {
+    // Say why the server has refused an action of the player. Some features then replace this text by a better one.
+    if (msg.errorCode != 0 && !msg.message.empty() && NetManager::inst().AnswersAction())
+        FloatTipsController::inst().ShowTips(msg.message);
     engine::tryOrLog("reply " + std::to_string(msg.GetCMD()), [&] { EventCtrl::inst().ServerRspd(msg); });
 }
 

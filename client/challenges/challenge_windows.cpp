@@ -8,7 +8,6 @@
 #include "client/challenges/challenge_view.h"
 #include "client/fight_ui/give_up_view.h"
 #include "client/shop/shop_sys.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
 void ActivitySys::ListenForChallenges() {
@@ -88,22 +87,17 @@ void ActivitySys::ShowChallengeWinView() {
     uiWindowManager::inst().ShowWindow<ChallengeWinView>();
 }
 
-// ---- Replies, which the model has already stored
+// ---- Replies, which the model has already stored. After a refusal, the current state is requested, because an earlier
+// reply may have been lost.
 
 // Returns whether a late reply may still open the challenge's window: not over a fight, and not over another window.
 static bool mayShowProgress() {
     return !GamePlayController::isInBattle && !uiWindowManager::inst().HasPlayerMovedOn();
 }
 
-// Shows why a request was refused. Requests the current state, as an earlier reply may have been lost.
-static void showRefusalAndReload(const std::string& refusal) {
-    FloatTipsController::inst().ShowRefusal(refusal);
-    ActivityProxy::inst().GetActivityChallengeData();
-}
-
 void ActivitySys::ActivityChallengeStartRspd(const GC_Activity_ChallengeStart_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityChallengeStartRspd, reply);
-    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
+    if (reply.errorCode != 0) return ActivityProxy::inst().GetActivityChallengeData();
     const bool shows = mayShowProgress();
     uiWindowManager::inst().HideWindow<ChallengeExplainView>();
     if (shows) ShowChallengeInfoView(EChallengeType::Common, false, false);
@@ -111,14 +105,14 @@ void ActivitySys::ActivityChallengeStartRspd(const GC_Activity_ChallengeStart_Rs
 
 void ActivitySys::ActivityChallengeReward(const GC_Activity_ChallengeReward_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityChallengeReward, reply);
-    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
+    if (reply.errorCode != 0) return ActivityProxy::inst().GetActivityChallengeData();
     ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     uiWindowManager::inst().HideWindow<ChallengeInfoView>();
 }
 
 void ActivitySys::GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStart_Rspd& reply) {
     PATCHABLE(ActivitySys::GlobalChallengeStartRspd, reply);
-    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
+    if (reply.errorCode != 0) return ActivityProxy::inst().GetActivityChallengeData();
     const bool shows = mayShowProgress();
     uiWindowManager::inst().HideWindow<ChallengeCopyExplainView>();
     if (shows) ShowChallengeInfoView(reply.globalChallengeActivity.matchType, false, false);
@@ -126,7 +120,7 @@ void ActivitySys::GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStar
 
 void ActivitySys::GlobalChallengeRewardRspd(const GC_Activity_GlobalChallengeReward_Rspd& reply) {
     PATCHABLE(ActivitySys::GlobalChallengeRewardRspd, reply);
-    if (reply.errorCode != 0) return showRefusalAndReload(reply.message);
+    if (reply.errorCode != 0) return ActivityProxy::inst().GetActivityChallengeData();
     if (reply.chestId > 0)
         ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     else

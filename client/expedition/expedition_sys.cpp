@@ -114,18 +114,12 @@ void ExpeditionSys::CollectAll() {
 
 // ---- Replies, which the model has already stored
 
-// Shows why a request was refused, and requests the current list.
-void ExpeditionSys::Refused(const std::string& message) {
-    FloatTipsController::inst().ShowRefusal(message);
-    ExpeditionProxy::inst().ExpeditionDataRqst();
-}
-
 void ExpeditionSys::ExpeditionDataRspd(const GC_Expedition_Data_Rspd&) {
     PlayExpeditionViewItemListAnim();
 }
 
 void ExpeditionSys::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply) {
-    if (reply.errorCode != 0) return Refused(reply.message);
+    if (reply.errorCode != 0) return ExpeditionProxy::inst().ExpeditionDataRqst();
     // Scroll to the top of the list, where the new expeditions are.
     if (TaskView* view = uiWindowManager::inst().Showing<TaskView>())
         view->mContentPane()->m_expeditionItemList->scrollToView(0);
@@ -133,14 +127,14 @@ void ExpeditionSys::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& repl
 }
 
 void ExpeditionSys::ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply) {
-    if (reply.errorCode != 0) return Refused(reply.message);
+    if (reply.errorCode != 0) return ExpeditionProxy::inst().ExpeditionDataRqst();
     // ExpeditionDispatchView has closed itself, unless the player is preparing another expedition by now.
     uiWindowManager::inst().HideWindow<ExpeditionQuickDispatchView>();
     PlayExpeditionViewItemListAnim();
 }
 
 void ExpeditionSys::ExpeditionRewardRspd(const GC_Expedition_Reward_Rspd& reply) {
-    if (reply.errorCode != 0) return Refused(reply.message);
+    if (reply.errorCode != 0) return ExpeditionProxy::inst().ExpeditionDataRqst();
     FloatTipsController::inst().ShowTips(rewardsTaken);
     PlayExpeditionViewItemListAnim();
 }

@@ -28,7 +28,6 @@ class ExpeditionSys : public Singleton<ExpeditionSys>, public IGameSystem {
     void RefreshExpeditionView();
     void PlayExpeditionViewItemListAnim();
     void CountNews();
-    void Refused(const std::string& message);
     void ExpeditionDataRspd(const GC_Expedition_Data_Rspd& reply);
     void ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply);
     void ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply);

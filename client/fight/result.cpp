@@ -16,7 +16,6 @@
 #include "client/lobby/battle_main_sys.h"
 #include "client/player/game_data_porx.h"
 #include "client/social/friend_sys.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/account.h"
 #include "common/messages/challenges.h"
@@ -123,7 +122,7 @@ static void showSavedCups() {
 
 void PvpDataProxy::FightProtectRspd(const GC_Fight_Protect_Rspd& reply) {
     PATCHABLE(PvpDataProxy::FightProtectRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     switch (reply.cupRankProtectType) {
         case ECupRankProtectType::GemRankProtect:
             BattleMainProxy::inst().RankIsBack();

@@ -128,10 +128,7 @@ void GuildProxy::DonateListDataRspd(const GC_Guild_DonateList_Rspd& reply) {
 void GuildProxy::DonateDataRspd(const GC_Guild_Donate_Rspd& reply) {
     PATCHABLE(GuildProxy::DonateDataRspd, reply);
     if (reply.error<EGuildError>() == EGuildError::NoMoreToday) return tips().ShowTips(noMoreToday);
-    if (reply.errorCode != 0) {
-        tips().ShowRefusal(reply.message);
-        return LookForCardRequests();  // the list is out of date
-    }
+    if (reply.errorCode != 0) return LookForCardRequests();  // the list is out of date
     if (const std::function<void()> given = std::exchange(danationRastCallback, nullptr)) given();
     Logger::info("捐赠成功！");
     MusicManager::inst().PlaySound("Donation");
@@ -145,8 +142,8 @@ void GuildProxy::DonateSelfDataRspd(const GC_Guild_DonateRequest_Rspd& reply) {
         Logger::info("发起请求捐赠成功！");
         return GuildSys::inst().RefreshDonateRqst();
     }
-    if (reply.donateRequestCd < 1) return tips().ShowRefusal(reply.message);
-    tips().ShowTips(askAgainIn(Helper::FormatThreeUnit(TimeSpan::seconds(reply.donateRequestCd))));
+    if (reply.donateRequestCd > 0)
+        tips().ShowTips(askAgainIn(Helper::FormatThreeUnit(TimeSpan::seconds(reply.donateRequestCd))));
 }
 
 void GuildProxy::DonateScoreGetRewardRspd(const GC_Guild_DonationActivityReward_Rspd& reply) {
@@ -154,8 +151,6 @@ void GuildProxy::DonateScoreGetRewardRspd(const GC_Guild_DonationActivityReward_
     if (reply.errorCode == 0) {
         Logger::info("领取捐赠积分奖励成功");
         tips().ShowTips(rewardCollected);
-    } else {
-        tips().ShowRefusal(reply.message);
     }
     LookForCardRequests();
 }
@@ -243,7 +238,7 @@ void GuildSys::GuildShopListRspd(const GC_Guild_ShopList_Rspd& reply) {
 void GuildSys::GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply) {
     PATCHABLE(GuildSys::GuildShopBuyRspd, reply);
     GuildProxy::inst().GetGuildShopListRqst();  // the lists that are shown may be out of date
-    if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (reply.chestId != 0)
         ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     else
@@ -292,7 +287,7 @@ bool GuildProxy::IsMineFull() const {
 
 void GuildProxy::GoldGetRspd(const GC_Base_GoldReward_Rspd& reply) {
     PATCHABLE(GuildProxy::GoldGetRspd, reply);
-    if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) {
         MusicManager::inst().PlaySound("GoldmineCollect");
         mine->RefreshUI();
@@ -302,7 +297,7 @@ void GuildProxy::GoldGetRspd(const GC_Base_GoldReward_Rspd& reply) {
 
 void GuildProxy::GoldLevelUpRspd(const GC_Base_GoldLvUp_Rspd& reply) {
     PATCHABLE(GuildProxy::GoldLevelUpRspd, reply);
-    if (reply.errorCode != 0) return tips().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (GuildGoldView* mine = uiWindowManager::inst().Showing<GuildGoldView>()) {
         mine->RefreshUI();
         mine->LevelUp();

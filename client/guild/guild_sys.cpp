@@ -56,7 +56,6 @@ void GuildSys::OnEnter() {
     m_listening.to(this, &GuildSys::SettingDataRspd);
     m_listening.to(this, &GuildSys::RecruitDataRspd);
     m_listening.to(this, &GuildSys::AuditRspd);
-    m_listening.to(this, &GuildSys::ChatDataRspd);
     m_listening.to(this, &GuildSys::GuildMemberInfoRspd);
     AutoPopViewSys::inst().Add(AutoPopViewSys::InviteJoinGuild,
                                {"InviteJoinGuildView", [] { return GuildSys::inst().CheckAutoPopInviteGuildView(); },
@@ -264,7 +263,7 @@ void GuildSys::GuildDataRspd(const GC_Guild_Data_Rspd& reply) {
 
 void GuildSys::CreateDataRspd(const GC_Guild_Create_Rspd& reply) {
     PATCHABLE(GuildSys::CreateDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     uiWindowManager::inst().ForceClose<GuildCreateView>();
     GuildProxy::inst().GetGuildRqst();
     gameDataPorx::inst().SendGetUserDataRsst();
@@ -273,7 +272,7 @@ void GuildSys::CreateDataRspd(const GC_Guild_Create_Rspd& reply) {
 
 void GuildSys::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
     PATCHABLE(GuildSys::EnterDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (reply.guildId.empty()) return FloatTipsController::inst().ShowTips(requestSent);
     uiWindowManager::inst().HideWindow<GuildInfoView>();
     GuildChanged();
@@ -283,13 +282,13 @@ void GuildSys::EnterDataRspd(const GC_Guild_Enter_Rspd& reply) {
 
 void GuildSys::LeaveDataRspd(const GC_Guild_Leave_Rspd& reply) {
     PATCHABLE(GuildSys::LeaveDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     LevelGuildSuc();
 }
 
 void GuildSys::DisbandDataRspd(const GC_Guild_Disband_Rspd& reply) {
     PATCHABLE(GuildSys::DisbandDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     LevelGuildSuc();
 }
 
@@ -317,10 +316,7 @@ void GuildSys::ImpeachDataRspd(const GC_Guild_Impeach_Rspd& reply) {
 // Reloads the guild and closes the details of the member. After a refusal too, because they may be out of date.
 void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
     PATCHABLE(GuildSys::ChangeJobSuc, reply, showsTip);
-    if (reply.errorCode != 0)
-        FloatTipsController::inst().ShowRefusal(reply.message);
-    else if (showsTip)
-        FloatTipsController::inst().ShowTips(doneTip);
+    if (reply.errorCode == 0 && showsTip) FloatTipsController::inst().ShowTips(doneTip);
     uiWindowManager& windows = uiWindowManager::inst();
     const bool wasOpen = windows.IsAlreadyShowed<GuildMemberInfoView>();
     windows.HideWindow<GuildMemberInfoView>();
@@ -330,14 +326,14 @@ void GuildSys::ChangeJobSuc(const HttpMsgRspdBase& reply, bool showsTip) {
 
 void GuildSys::SettingDataRspd(const GC_Guild_Setting_Rspd& reply) {
     PATCHABLE(GuildSys::SettingDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     uiWindowManager::inst().HideWindow<GuildSettingView>();
     GuildProxy::inst().GetGuildRqst();
 }
 
 void GuildSys::RecruitDataRspd(const GC_Guild_SetRecruit_Rspd& reply) {
     PATCHABLE(GuildSys::RecruitDataRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     uiWindowManager& windows = uiWindowManager::inst();
     if (!windows.IsAlreadyShowed<GuildReviewView>() || windows.HasPlayerMovedOn()) return;
     windows.HideWindow<GuildReviewView>();
@@ -347,13 +343,8 @@ void GuildSys::RecruitDataRspd(const GC_Guild_SetRecruit_Rspd& reply) {
 
 void GuildSys::AuditRspd(const GC_Guild_Audit_Rspd& reply) {
     PATCHABLE(GuildSys::AuditRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     GuildProxy::inst().GetGuildRqst();
-}
-
-void GuildSys::ChatDataRspd(const GC_Guild_Chat_Rspd& reply) {
-    PATCHABLE(GuildSys::ChatDataRspd, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
 }
 
 void GuildSys::GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply) {

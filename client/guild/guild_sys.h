@@ -77,7 +77,6 @@ class GuildSys : public TSingletonHotfix<GuildSys>, public IGameSystem {
     void SettingDataRspd(const GC_Guild_Setting_Rspd& reply);
     void RecruitDataRspd(const GC_Guild_SetRecruit_Rspd& reply);
     void AuditRspd(const GC_Guild_Audit_Rspd& reply);
-    void ChatDataRspd(const GC_Guild_Chat_Rspd& reply);
     void GuildMemberInfoRspd(const GC_User_DetailData_Rspd& reply);
     void GuildChanged();
     void LevelGuildSuc();  // the player has left the guild

@@ -172,10 +172,7 @@ void GuildProxy::GuildTeamBattleRewardListDataRspd(const GC_Guild_TeamBattleRewa
 // Loads the list again, also after a refusal: it shows what the player can still claim.
 void GuildProxy::GuildTeamBattleRewardClaimedDataRspd(const GC_Guild_TeamBattleRewardClaimed_Rspd& reply) {
     PATCHABLE(GuildProxy::GuildTeamBattleRewardClaimedDataRspd, reply);
-    if (reply.errorCode != 0)
-        FloatTipsController::inst().ShowRefusal(reply.message);
-    else
-        FloatTipsController::inst().ShowTips(prizeCollected);
+    if (reply.errorCode == 0) FloatTipsController::inst().ShowTips(prizeCollected);
     LookForTeamPrizes();
 }
 

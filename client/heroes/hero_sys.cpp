@@ -11,7 +11,6 @@
 #include "client/heroes/talent_proxy.h"
 #include "client/lobby/main_view.h"
 #include "client/player/game_data_porx.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/heroes.h"
 
@@ -23,9 +22,6 @@ void HeroSys::OnEnter() {
     m_listening.to(gameDataPorx::inst().changed, this, &HeroSys::HeroLevelUpNum);
     m_listening.to(TalentProxy::inst().changed, this, &HeroSys::HeroLevelUpNum);
     m_listening.to(this, &HeroSys::HeroLevelUpRspd);
-    m_listening.to(this, &HeroSys::Refused<GC_Hero_LevelUp_Rspd>);
-    m_listening.to(this, &HeroSys::Refused<GC_Hero_LevelUpList_Rspd>);
-    m_listening.to(this, &HeroSys::Refused<GC_Hero_AddTeam_Rspd>);
 }
 
 void HeroSys::ShowHeroView() {
@@ -72,13 +68,6 @@ void HeroSys::HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply) {
     PATCHABLE(HeroSys::HeroLevelUpRspd, reply);
     if (reply.errorCode != 0 || uiWindowManager::inst().HasPlayerMovedOn()) return;
     uiWindowManager::inst().ShowWindow<HeroLevelUpView>();
-}
-
-// Shows why the server has refused a request, also if the player has closed the hero's window since.
-template <class Reply>
-void HeroSys::Refused(const Reply& reply) {
-    PATCHABLE(HeroSys::Refused<Reply>, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
 }
 
 void HeroSys::HeroLevelUpNum() {

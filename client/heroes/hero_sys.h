@@ -24,6 +24,4 @@ class HeroSys : public TSingletonHotfix<HeroSys>, public IGameSystem {
   private:
     void HeroLevelUpRspd(const GC_Hero_LevelUp_Rspd& reply);
     void HeroLevelUpNum();
-    template <class Reply>
-    void Refused(const Reply& reply);
 };

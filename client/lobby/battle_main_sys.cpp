@@ -214,7 +214,7 @@ static void closeSettingsAfter(const std::string& sentText) {
 
 void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
     PATCHABLE(BattleMainSys::UserChangeNameRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     RefreshUser();
     const auto asked = NetManager::inst().AnsweredRequest<CG_User_ChangeName_Rqst>();
     if (asked) closeSettingsAfter(asked->nickName);
@@ -222,7 +222,7 @@ void BattleMainSys::UserChangeNameRspd(const GC_User_ChangeName_Rspd& reply) {
 
 void BattleMainSys::SetHeadRspd(const GC_User_SetHead_Rspd& reply) {
     PATCHABLE(BattleMainSys::SetHeadRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     RefreshUser();
     FloatTipsController::inst().ShowTips(lookChanged);
     uiWindowManager::inst().HideWindow("HeadView");
@@ -247,6 +247,6 @@ void BattleMainSys::CodeRewardRspd(const GC_ActiveCode_Reward_Rspd& reply) {
             FloatTipsController::inst().ShowTips(expiredCode);
             break;
         default:
-            FloatTipsController::inst().ShowRefusal(reply.message);
+            break;
     }
 }

@@ -148,7 +148,6 @@ class BattleMainSys : public TSingletonHotfix<BattleMainSys>, public IGameSystem
     void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
     void ItemChangeRspd(const GC_Item_Change_Rspd& reply);
     void NewItemRspd(const GC_Item_New_Rspd& reply);
-    void ChestRefused(const std::string& message);
     void ChestInfoRspd(const GC_Chest_Info_Rspd& reply);
     void ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply);
     void ChestOpenRspd(const GC_Chest_Open_Rspd& reply);

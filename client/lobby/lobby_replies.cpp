@@ -195,13 +195,6 @@ bool BattleMainSys::MayCelebrate() {
            !(page && page->IsCelebrating());
 }
 
-// Reloads the chests, because the player may have opened this one on another device.
-void BattleMainSys::ChestRefused(const std::string& message) {
-    PATCHABLE(BattleMainSys::ChestRefused, message);
-    FloatTipsController::inst().ShowRefusal(message);
-    GetBattleChestInfo(0);
-}
-
 // Closes the window of the chest that the reply is about. If the player has opened another chest's window since the
 // request, updates that window instead.
 static void closeOrUpdateChestWindow() {
@@ -217,7 +210,7 @@ void BattleMainSys::ChestInfoRspd(const GC_Chest_Info_Rspd& reply) {
 
 void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestUnlockRspd, reply);
-    if (reply.errorCode != 0) return ChestRefused(reply.message);
+    if (reply.errorCode != 0) return GetBattleChestInfo(0);  // the shown chests may be out of date
     if (shownWindow<BattleMainView>()) MusicManager::inst().PlaySound("Key1");
     RefreshBattleChest();
     closeOrUpdateChestWindow();
@@ -225,7 +218,7 @@ void BattleMainSys::ChestUnlockRspd(const GC_Chest_Unlock_Rspd& reply) {
 
 void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestOpenRspd, reply);
-    if (reply.errorCode != 0) return ChestRefused(reply.message);
+    if (reply.errorCode != 0) return GetBattleChestInfo(0);  // the shown chests may be out of date
     RefreshBattleChest();
     closeOrUpdateChestWindow();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
@@ -233,7 +226,7 @@ void BattleMainSys::ChestOpenRspd(const GC_Chest_Open_Rspd& reply) {
 
 void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestKeyOpenRspd, reply);
-    if (reply.errorCode != 0) return ChestRefused(reply.message);
+    if (reply.errorCode != 0) return GetBattleChestInfo(0);  // the shown chests may be out of date
     RefreshBattleChest();
     closeOrUpdateChestWindow();
     if (!reply.itemList.empty()) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
@@ -241,7 +234,7 @@ void BattleMainSys::ChestKeyOpenRspd(const GC_Chest_KeyOpen_Rspd& reply) {
 
 void BattleMainSys::ChestQueueRspd(const GC_Chest_Queue_Rspd& reply) {
     PATCHABLE(BattleMainSys::ChestQueueRspd, reply);
-    if (reply.errorCode != 0) return ChestRefused(reply.message);
+    if (reply.errorCode != 0) return GetBattleChestInfo(0);  // the shown chests may be out of date
     RefreshBattleChest();
     closeOrUpdateChestWindow();
 }
@@ -267,7 +260,7 @@ void BattleMainSys::RuneBoxDataRspd(const GC_RuneBox_Data_Rspd& reply) {
 
 void BattleMainSys::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
     PATCHABLE(BattleMainSys::RuneBoxActiveRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
     RuneBoxView* box = shownWindow<RuneBoxView>();
@@ -278,7 +271,7 @@ void BattleMainSys::RuneBoxActiveRspd(const GC_RuneBox_Active_Rspd& reply) {
 
 void BattleMainSys::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
     PATCHABLE(BattleMainSys::RuneBoxLevelUpRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
     RuneBoxView* box = shownWindow<RuneBoxView>();
@@ -289,7 +282,7 @@ void BattleMainSys::RuneBoxLevelUpRspd(const GC_RuneBox_LevelUp_Rspd& reply) {
 
 void BattleMainSys::RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply) {
     PATCHABLE(BattleMainSys::RuneBoxOpenRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     RefreshRuneBoxView();
     uiWindowManager::inst().HideWindow<RuneBoxTipsView>();
     ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);

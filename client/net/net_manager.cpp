@@ -99,6 +99,11 @@ double NetManager::RequestTime() const {
     return m_answered ? m_answered->queuedAt : Clock::sinceStart();
 }
 
+bool NetManager::AnswersAction() const {
+    return m_answered &&
+           MsgObjectFactory::createRqstMsgObjectByCommand(m_answered->command)->repeated() != Repeated::Ignored;
+}
+
 bool NetManager::ReadRequest(const Entry& queued, HttpMsgRqstBase& request) {
     if (queued.command != request.GetCMD()) return false;
     std::string fault;

@@ -105,6 +105,9 @@ class NetManager : public Singleton<NetManager> {
     // Returns the time at which the request was queued whose reply is being handled. Returns the present time while no
     // reply is being handled, and during pushes of the server.
     double RequestTime() const;
+    // Returns whether the reply that is being handled answers an action of the player, and not a request that the game
+    // has sent by itself.
+    bool AnswersAction() const;
     // Returns the request whose reply is being handled, or nullopt if that is a request of another class. A listener
     // finds here what the player had chosen, because a member may hold the player's next choice by then.
     template <class Request>

@@ -16,7 +16,6 @@
 #include "client/payment/remain_charge_view.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/auto_pop_view_sys.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/fight.h"
 #include "engine/files/preference.h"
@@ -202,25 +201,23 @@ void ActivitySys::ActivityDataRspd(const GC_Activity_Data_Rspd& reply) {
 
 void ActivitySys::ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityDayRewardRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     uiWindowManager::inst().HideWindow<DaillyOfferView>();
 }
 
 void ActivitySys::ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivitySelectHeroRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     if (HeroFlashUpgradeView* view = uiWindowManager::inst().Showing<HeroFlashUpgradeView>()) view->SetInfo();
 }
 
 void ActivitySys::ActivityLimitedTimePackageResetRspd(const GC_Activity_LimitedTimePackageReset_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityLimitedTimePackageResetRspd, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRemainChargeView();
 }
 
 void ActivitySys::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rspd& reply) {
     PATCHABLE(ActivitySys::ActivityGemPackageBuyRspd, reply);
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
     RefreshRemainChargeView();
 }
 

@@ -50,17 +50,12 @@ void BattleMainSys::MazeDataRspd(const GC_Season_Data_Rspd& reply) {
 // After an error, reload the pass, because the window may show old data.
 void BattleMainSys::SeasonUnlockRspd(const GC_Season_Unlock_Rspd& reply) {
     PATCHABLE(BattleMainSys::SeasonUnlockRspd, reply);
-    if (reply.errorCode == 0) return;
-    FloatTipsController::inst().ShowRefusal(reply.message);
-    BattleMainProxy::inst().SeasonInfoRqst();
+    if (reply.errorCode != 0) BattleMainProxy::inst().SeasonInfoRqst();
 }
 
 void BattleMainSys::SeasonRewardRspd(const GC_Season_Reward_Rspd& reply) {
     PATCHABLE(BattleMainSys::SeasonRewardRspd, reply);
-    if (reply.errorCode != 0) {
-        FloatTipsController::inst().ShowRefusal(reply.message);
-        return BattleMainProxy::inst().SeasonInfoRqst();
-    }
+    if (reply.errorCode != 0) return BattleMainProxy::inst().SeasonInfoRqst();
     static const TextId collected = 60012;
     if (reply.chestId == 0) FloatTipsController::inst().ShowTips(collected);
     engine::startRoutine(playInSeasonPass(

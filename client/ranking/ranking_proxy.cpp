@@ -175,7 +175,7 @@ void BattleMainProxy::SeasonRankingRewordConfigRspd(const GC_WeekRank_Config_Rsp
 void BattleMainProxy::SeasonRankingRewordRspd(const GC_WeekRank_Reward_Rspd& reply) {
     PATCHABLE(BattleMainProxy::SeasonRankingRewordRspd, reply);
     static const TextId collected = 100711;
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     uiWindowManager::inst().ForceClose<SeasonRankingsTipsView>();
     if (battleMainData.seasonRankingData) battleMainData.seasonRankingData->reward = false;
     BattleMainSys::inst().RefrshRankingView();

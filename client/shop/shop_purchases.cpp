@@ -55,7 +55,7 @@ void ShopSys::CatchUp() {
 void ShopSys::ShopBuyRspd(const GC_Shop_Buy_Rspd& reply) {
     m_isBuying =
         NetManager::inst().isQueued(CG_Shop_Buy_Rqst::wCmd);  // the player may have bought something else since
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     std::optional<DailyFortuneData>& fortune = ShopProxy::inst().shopDatas.dailyFortuneData;
     const ShopInfoData& shown = ShopProxy::inst().shopInfoData;  // the player may have opened another offer since
     switch (reply.shopType) {
@@ -91,16 +91,11 @@ void ShopSys::OpenFreeChest(int slot) {
 }
 
 void ShopSys::ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply) {
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
     CheckShopRedPoint();
 }
 
-void ShopSys::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
-}
-
 void ShopSys::UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply) {
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     const int bought = reply.head != 0 ? reply.head : reply.headFrame;
     if (ShopAvatarInfoView* view = uiWindowManager::inst().Showing<ShopAvatarInfoView>()) view->HideIfItShows(bought);
     FloatTipsController::inst().ShowTips(thanks);
@@ -113,7 +108,7 @@ void ShopSys::RechargeBuy(int shopId, E_OrderFrom from) {
 }
 
 void ShopSys::PayOrderRspd(const GC_Pay_Order_Rspd& reply) {
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     SDKManager::inst().Recharge(AccountProx::inst().getUId(), reply.gameOrderId, reply.productId, reply.shopType,
                                 reply.amount, UIHepler::GetString(reply.productName), reply.payType);
 }
@@ -172,8 +167,7 @@ void ShopSys::GemByRune(int red, int green, int blue, int yellow, const std::fun
 
 static void finishExchange(std::function<void()>& next, const HttpMsgRspdBase& reply) {
     const std::function<void()> action = std::exchange(next, {});
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
-    if (action) action();
+    if (reply.errorCode == 0 && action) action();
 }
 
 void ShopSys::GemBuyCoinRspd(const GC_Item_GemBuyCoin_Rspd& reply) {

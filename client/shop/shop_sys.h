@@ -101,7 +101,7 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void ShopDataRspd(const GC_Shop_Data_Rspd& reply);
     void ShopFreeChestRspd(const GC_Shop_FreeChest_Rspd& reply);
     void ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply);
-    void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply);
+    void ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {}  // the page redraws itself
     void UnlockHeadRspd(const GC_User_UnlockHead_Rspd& reply);
     void PayOrderRspd(const GC_Pay_Order_Rspd& reply);
     void PayBalanceRspd(const GC_Pay_Balance_Rspd& reply);

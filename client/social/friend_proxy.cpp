@@ -148,15 +148,13 @@ void FriendProxy::ClearFriendlyBattleData() {
 
 void FriendProxy::FriendFightRequestRspd(const GC_Friend_FightRequest_Rspd& reply) {
     if (reply.errorCode == 0) return FriendEventL();  // don't wait for the next heartbeat
-    if (reply.error<EFriendError>() != EFriendError::Busy)
-        return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.error<EFriendError>() != EFriendError::Busy) return;
     FloatTipsController::inst().ShowTips(friendIsBusy);
     FriendEventL();  // the friend may be busy because they have just invited this player
 }
 
-// The invitation is over, even if the reply is an error. The message says why the player can't accept it any more.
+// The invitation is over, even if the reply is an error.
 void FriendProxy::FriendFightAcceptRspd(const GC_Friend_FightAccept_Rspd& reply) {
-    if (reply.errorCode != 0) FloatTipsController::inst().ShowRefusal(reply.message);
     ClearFriendlyBattleData();
 }
 void FriendProxy::FriendFightRejectRspd(const GC_Friend_FightReject_Rspd& reply) {

@@ -95,7 +95,6 @@ void MailSys::MailClaimedRspd(const GC_Mail_Claimed_Rspd& reply) {
     PATCHABLE(MailSys::MailClaimedRspd, reply);
     if (reply.errorCode != 0) {
         uiWindowManager::inst().HideWindow<MailInfoView>();
-        FloatTipsController::inst().ShowRefusal(reply.message);
         return MailProxy::inst().MailListRqst();  // the mails on the device may be out of date
     }
     ReflashMailView();
@@ -112,7 +111,7 @@ void MailSys::MailClaimedRspd(const GC_Mail_Claimed_Rspd& reply) {
 
 void MailSys::MailDeleteRspd(const GC_Mail_Delete_Rspd& reply) {
     PATCHABLE(MailSys::MailDeleteRspd, reply);
-    if (reply.errorCode != 0) return FloatTipsController::inst().ShowRefusal(reply.message);
+    if (reply.errorCode != 0) return;
     ReflashMailView();
     RefalshMailInfoView();  // closes the deleted mail, but not another one that the player has opened meanwhile
     CheckMailRedPoint();

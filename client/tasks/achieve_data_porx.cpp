@@ -6,7 +6,6 @@
 #include "client/config/task_config.h"
 #include "client/net/net_manager.h"
 #include "client/tasks/achieve_view.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
 void AchieveDataPorx::OnEnter() {
@@ -77,9 +76,6 @@ void AchieveDataPorx::ChangeRspd(const GC_Achievement_Change_Rspd& reply) {
 }
 
 void AchieveDataPorx::RewardRspd(const GC_Achievement_Reward_Rspd& reply) {
-    if (reply.errorCode != 0) {
-        FloatTipsController::inst().ShowRefusal(reply.message);
-        return AchieveRqstEvent();  // the shown achievements are out of date
-    }
+    if (reply.errorCode != 0) return AchieveRqstEvent();  // the shown achievements are out of date
     if (uiWindowManager::inst().IsAlreadyShowed<AchieveView>()) lastAchieveData = reply.achievement;
 }

@@ -17,7 +17,6 @@
 #include "client/tasks/task_data_prox.h"
 #include "client/tasks/task_status_change_view.h"
 #include "client/tasks/task_view.h"
-#include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 
 void TaskSys::OnEnter() {
@@ -96,13 +95,11 @@ void TaskSys::TaskRwardRspd(const GC_Task_Reward_Rspd& reply) {
         ShopSys::inst().ShowGotItems(reply.itemList);
 }
 
-// Shows why the server has refused a request. Then reloads the tasks, because the player may have seen outdated ones.
+// Reloads the tasks if the server has refused a request, because the player may have seen outdated ones.
 template <class Reply>
 void TaskSys::Refused(const Reply& reply) {
     PATCHABLE(TaskSys::Refused<Reply>, reply);
-    if (reply.errorCode == 0) return;
-    FloatTipsController::inst().ShowRefusal(reply.message);
-    TaskDataProx::inst().TaskRqstEvent();
+    if (reply.errorCode != 0) TaskDataProx::inst().TaskRqstEvent();
 }
 
 void TaskSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
@@ -118,10 +115,7 @@ void TaskSys::AdEndRspd(const GC_Ad_End_Rspd& reply) {
 template <class Reply>
 void TaskSys::DayChanged(const Reply& reply) {
     PATCHABLE(TaskSys::DayChanged<Reply>, reply);
-    if (reply.errorCode != 0) {
-        FloatTipsController::inst().ShowRefusal(reply.message);
-        return ActivityTaskProxy::inst().DailyTaskDataRqst(5);
-    }
+    if (reply.errorCode != 0) return ActivityTaskProxy::inst().DailyTaskDataRqst(5);
     if (TaskView* tasks = shownTaskView()) tasks->RefreshActivityTask();
     BattleMainSys::inst().CheckTaskRed();
 }
