@@ -1,8 +1,4 @@
-// The global functions and libraries that scripts can use. Lua's own functions are replaced where they could run for
-// too long or break out of the sandbox.
-#include <algorithm>
-#include <iterator>
-
+// The global functions and libraries that scripts can use, without those that could break out of the sandbox.
 #include "engine/base/log.h"
 #include "engine/script/state.h"
 
@@ -39,149 +35,19 @@ static int load(lua_State* lua) {
     return 1;
 }
 
-// Rejects __gc and __close, because the time limit can't stop them.
+// Rejects __gc, because it could use C++ objects whose handles Lua has freed before.
 static int setMetatable(lua_State* lua) {
     luaL_checktype(lua, 1, LUA_TTABLE);
     if (!lua_isnil(lua, 2)) {
         luaL_checktype(lua, 2, LUA_TTABLE);
-        for (const char* finalizer : {"__gc", "__close"}) {
-            lua_pushstring(lua, finalizer);
-            if (lua_rawget(lua, 2) != LUA_TNIL)
-                return luaL_error(lua, "scripts can't use %s in a metatable", finalizer);
-        }
+        lua_pushstring(lua, "__gc");
+        if (lua_rawget(lua, 2) != LUA_TNIL) return luaL_error(lua, "scripts can't use __gc in a metatable");
     }
     lua_settop(lua, 2);
     if (luaL_getmetafield(lua, 1, "__metatable") != LUA_TNIL) return luaL_error(lua, "this metatable is protected");
     lua_settop(lua, 2);
     lua_setmetatable(lua, 1);
     return 1;
-}
-
-// Implements string.rep. Lua's own version, which is the upvalue, would loop for a long time to repeat an empty text.
-static int repeatText(lua_State* lua) {
-    size_t text = 0, separator = 0;
-    luaL_checklstring(lua, 1, &text);
-    luaL_optlstring(lua, 3, "", &separator);
-    if (text + separator == 0) return lua_pushliteral(lua, ""), 1;
-    lua_pushvalue(lua, lua_upvalueindex(1));
-    lua_insert(lua, 1);
-    lua_call(lua, lua_gettop(lua) - 1, 1);
-    return 1;
-}
-// Rejects ranges that are too long. A table with so many items wouldn't fit into memory anyway.
-static void checkRange(lua_State* lua, lua_Integer first, lua_Integer last) {
-    constexpr lua_Unsigned maxItems = 1 << 22;
-    if (first <= last && static_cast<lua_Unsigned>(last) - static_cast<lua_Unsigned>(first) > maxItems)
-        luaL_error(lua, "too many elements");
-}
-static int moveItems(lua_State* lua) {
-    checkRange(lua, luaL_checkinteger(lua, 2), luaL_checkinteger(lua, 3));
-    lua_pushvalue(lua, lua_upvalueindex(1));
-    lua_insert(lua, 1);
-    lua_call(lua, lua_gettop(lua) - 1, 1);
-    return 1;
-}
-
-static int joinItems(lua_State* lua) {
-    luaL_checktype(lua, 1, LUA_TTABLE);
-    lua_settop(lua, 4);
-    if (lua_isnil(lua, 4)) {
-        lua_pushinteger(lua, luaL_len(lua, 1));
-        lua_replace(lua, 4);
-    }
-    checkRange(lua, luaL_optinteger(lua, 3, 1), luaL_checkinteger(lua, 4));
-    return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
-}
-
-// Compares two items for table.sort. The upvalue is the script's own comparison function, or nil.
-static int isBefore(lua_State* lua) {
-    State::of(lua).countSteps(lua, 1 + (lua_type(lua, 1) == LUA_TSTRING ? lua_rawlen(lua, 1) / 64 : 0));
-    if (lua_isnil(lua, lua_upvalueindex(1))) return lua_pushboolean(lua, lua_compare(lua, 1, 2, LUA_OPLT)), 1;
-    lua_pushvalue(lua, lua_upvalueindex(1));
-    lua_insert(lua, 1);
-    lua_call(lua, 2, 1);
-    return 1;
-}
-static int sortItems(lua_State* lua) {
-    lua_settop(lua, 2);
-    if (lua_isnil(lua, 2) || lua_iscfunction(lua, 2)) lua_pushcclosure(lua, isBefore, 1);
-    return lua_tocfunction(lua, lua_upvalueindex(1))(lua);
-}
-
-// Moves the items after `from`, up to the one at `to`, one position towards `from`. `step` is 1 or -1.
-static void shiftItems(lua_State* lua, lua_Integer from, lua_Integer to, lua_Integer step) {
-    for (; from != to; from += step) {
-        State::of(lua).countSteps(lua, 1);
-        lua_geti(lua, 1, from + step);
-        lua_seti(lua, 1, from);
-    }
-}
-static int insertItem(lua_State* lua) {
-    luaL_checktype(lua, 1, LUA_TTABLE);
-    const int arguments = lua_gettop(lua);
-    if (arguments != 2 && arguments != 3) return luaL_error(lua, "wrong number of arguments to 'insert'");
-    const lua_Integer end = std::min(luaL_len(lua, 1), LUA_MAXINTEGER - 1) + 1;
-    const lua_Integer index = arguments == 2 ? end : luaL_checkinteger(lua, 2);
-    luaL_argcheck(lua, index == end || (index > 0 && index < end), 2, "position out of bounds");
-    shiftItems(lua, end, index, -1);
-    lua_seti(lua, 1, index);
-    return 0;
-}
-static int removeItem(lua_State* lua) {
-    luaL_checktype(lua, 1, LUA_TTABLE);
-    const lua_Integer last = luaL_len(lua, 1);
-    const lua_Integer index = luaL_optinteger(lua, 2, last);
-    luaL_argcheck(lua, index == last || (index > 0 && index - 1 <= last), 2, "position out of bounds");
-    lua_geti(lua, 1, index);
-    if (index < last) shiftItems(lua, index, last, 1);
-    lua_pushnil(lua);
-    lua_seti(lua, 1, std::max(index, last));
-    return 1;
-}
-
-// Calls the error handler of xpcall. Skips it if the script has exceeded its time limit, because nothing could stop the
-// handler any more.
-static int handleError(lua_State* lua) {
-    if (State::of(lua).outOfTime) return 1;
-    lua_pushvalue(lua, lua_upvalueindex(1));
-    lua_insert(lua, 1);
-    lua_call(lua, 1, 1);
-    return 1;
-}
-static int returnAllResults(lua_State* lua, int, lua_KContext) {
-    return lua_gettop(lua);
-}
-static int protectedCall(lua_State* lua) {
-    luaL_checktype(lua, 2, LUA_TFUNCTION);
-    lua_pushvalue(lua, 2);
-    lua_pushcclosure(lua, handleError, 1);
-    lua_replace(lua, 2);
-    lua_pushvalue(lua, lua_upvalueindex(1));
-    lua_insert(lua, 1);
-    lua_callk(lua, lua_gettop(lua) - 1, LUA_MULTRET, 0, returnAllResults);
-    return lua_gettop(lua);
-}
-
-// Replaces coroutine.wrap. Lua's version closes a failed coroutine, which may run code that the time limit can't stop.
-static constexpr const char* coroutineWrap = R"(
-local create, resume, error = coroutine.create, coroutine.resume, error
-local function results(works, ...)
-    if works then return ... end
-    error(..., 0)
-end
-function coroutine.wrap(body)
-    local routine = create(body)
-    return function(...) return results(resume(routine, ...)) end
-end
-)";
-
-// Replaces a library function. The old function becomes the new one's upvalue.
-static void wrapFunction(lua_State* lua, const char* library, const char* name, lua_CFunction replacement) {
-    lua_getglobal(lua, library);
-    lua_getfield(lua, -1, name);
-    lua_pushcclosure(lua, replacement, 1);
-    lua_setfield(lua, -2, name);
-    lua_pop(lua, 1);
 }
 
 static int require(lua_State* lua) {
@@ -326,20 +192,9 @@ void openLibraries(lua_State* lua) {
         luaL_requiref(lua, library.name, library.func, 1);
         lua_pop(lua, 1);
     }
-    openPatternFunctions(lua);
     removeFunctions(lua, "_G", {"dofile", "loadfile", "collectgarbage", "warn"});
     removeFunctions(lua, "string", {"dump"});
-    removeFunctions(lua, "coroutine", {"close"});
     removeFunctions(lua, "os", {"execute", "exit", "getenv", "remove", "rename", "setlocale", "tmpname"});
-
-    wrapFunction(lua, "string", "rep", repeatText);
-    wrapFunction(lua, "table", "move", moveItems);
-    wrapFunction(lua, "table", "concat", joinItems);
-    wrapFunction(lua, "table", "sort", sortItems);
-    wrapFunction(lua, "table", "insert", insertItem);
-    wrapFunction(lua, "table", "remove", removeItem);
-    wrapFunction(lua, "_G", "xpcall", protectedCall);
-    if (luaL_dostring(lua, coroutineWrap) != LUA_OK) lua_error(lua);
 
     static const luaL_Reg own[] = {
         {"print", print},           {"load", load},    {"setmetatable", setMetatable}, {"require", require},

@@ -17,7 +17,7 @@ struct ScriptErrorAfterMethodRan : ScriptError {
 };
 
 // A sandboxed Lua environment. Scripts can't access files, processes, native libraries or bytecode. Their memory is
-// limited, and a call that runs for more than a second is stopped. Singletons and static operations are globals with
+// limited, and Lua code that runs for more than a second is stopped. Singletons and static operations are globals with
 // their C++ names. print() writes to the log.
 class Script {
   public:

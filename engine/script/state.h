@@ -35,7 +35,6 @@ struct Script::State {
     // Measurements of the outermost run. They begin at its first check, and are 0 until then.
     double cpuTimeAtStart = 0, startedAt = 0, lastCheckAt = 0;
     size_t gameMemoryAtStart = 0;
-    size_t stepsSinceCheck = 0;  // steps of library functions since the last check of the limits
     bool outOfTime = false;
 
     // The methods that are being replaced by Lua functions at the moment, innermost last.
@@ -58,12 +57,6 @@ struct Script::State {
     static State& of(lua_State* state) { return **static_cast<State**>(lua_getextraspace(state)); }
     bool isValid(const ScriptHandle& handle) const;
     void checkBeforeOperation(lua_State* lua);
-    // Counts the steps of a long library function, and checks the limits from time to time.
-    void countSteps(lua_State* lua, size_t count) {
-        if ((stepsSinceCheck += count) < 10000) return;
-        stepsSinceCheck = 0;
-        checkLimits(lua);
-    }
     void startMeasuring();
     bool usesTooMuchMemory();
     // Raises a Lua error if the current run takes too much time or memory.
@@ -93,8 +86,6 @@ void pushOperations(lua_State* lua, std::vector<const ScriptOperation*> overload
 void offerToolkit();
 void offerScene();
 void offerJson();
-// Replaces the search functions of Lua's string library by ones that can be interrupted.
-void openPatternFunctions(lua_State* lua);
 void openLibraries(lua_State* lua);
 // Implements original(...), which runs the method that the current Lua function replaces.
 int callOriginal(lua_State* lua);

@@ -87,9 +87,7 @@ INSTANTIATE_TEST_SUITE_P(Script, HarmfulScript,
                          testing::Values("io.open('/etc/passwd')", "os.execute('true')", "os.remove('x')",
                                          "package.loadlib('libc.so.6', 'system')", "debug.getregistry()",
                                          "dofile('/etc/passwd')", "string.dump(print)", "assert(load('\\27Lua'))",
-                                         "setmetatable({}, {__gc = function() end})",
-                                         "setmetatable({}, {__close = function() end})",
-                                         "table.move({}, 1, 1 << 60, 2)", "Json.encode{0 / 0}",
+                                         "setmetatable({}, {__gc = function() end})", "Json.encode{0 / 0}",
                                          "local t = {} for i = 1, 60 do t = {t, t} end Json.encode(t)",
                                          "getmetatable(_G).__index = nil", "local t = ('x'):rep(1 << 30)",
                                          "local t = {} while true do t[#t + 1] = {} end",
@@ -103,19 +101,13 @@ TEST_P(EndlessScript, IsStopped) {
     EXPECT_LT(std::clock() - begin, 30 * CLOCKS_PER_SEC);
     EXPECT_EQ(errorOf("for i = 1, 1e6 do end"), "") << "the next script must have its full time";
 }
-INSTANTIATE_TEST_SUITE_P(
-    Script, EndlessScript,
-    testing::Values(
-        "while true do end", "while true do pcall(function() while true do end end) end",
-        "coroutine.wrap(function() while true do end end)()", "while true do ScriptedMath.twice(1) end",
-        "local function again() while true do end end xpcall(again, again)",
-        "local t = ('x'):rep(1 << 20) while true do t:reverse() end", "('a'):rep(5000):find('.-.-.-.-b')",
-        "('('):rep(1e6):match('%b()')", "('a'):rep(1e6):gsub('(b-)', ('%1'):rep(1e6))",
-        "local t = {} for i = 1, 2e6 do t[i] = i end table.sort(t, rawequal)",
-        "while true do ScriptedMath.slowly() end",
-        "local meta = {} local last = setmetatable({}, meta) meta.__close = function() while true do end end "
-        "coroutine.wrap(function() local x <close> = last while true do end end)()",
-        "table.insert(setmetatable({}, {__len = function() return 1 << 60 end}), 1, 0)"));
+INSTANTIATE_TEST_SUITE_P(Script, EndlessScript,
+                         testing::Values("while true do end",
+                                         "while true do pcall(function() while true do end end) end",
+                                         "coroutine.wrap(function() while true do end end)()",
+                                         "while true do ScriptedMath.twice(1) end",
+                                         "local t = ('x'):rep(1 << 20) while true do t:reverse() end",
+                                         "while true do ScriptedMath.slowly() end"));
 
 // Memory that the game allocates for a script counts, too. The address sanitizer hides how much memory is in use, so
 // this test is left out with it.
@@ -127,57 +119,6 @@ TEST_F(ScriptTest, CannotMakeTheGameAllocateTooMuch) {
     ScriptedMath::held.clear();
 }
 #endif
-
-// A call that searches `s`, "to be, or not to be", and its results, separated by spaces, or its error message.
-struct Pattern {
-    const char* search;
-    const char* result;
-};
-class PatternSearch : public ScriptTest, public testing::WithParamInterface<Pattern> {};
-
-TEST_P(PatternSearch, GivesItsResultOrError) {
-    const std::string error =
-        errorOf(std::string("local s = 'to be, or not to be' local r = table.pack(") + GetParam().search +
-                ") for i = 1, r.n do r[i] = tostring(r[i]) end result = table.concat(r, ' ')");
-    EXPECT_EQ(error.empty() ? result<std::string>("result") : error.substr(error.find(' ') + 1), GetParam().result)
-        << GetParam().search;
-}
-INSTANTIATE_TEST_SUITE_P(
-    Script, PatternSearch,
-    testing::Values(
-        Pattern{"s:find('be')", "4 5"}, Pattern{"s:find('be', -3)", "18 19"}, Pattern{"s:find('', 99)", "nil"},
-        Pattern{"s:find('.', 1, true)", "nil"}, Pattern{"('a.b'):find('.', 1, true)", "2 2"},
-        Pattern{"s:find('(%a+)%W+(%a+)', 4)", "4 9 be or"}, Pattern{"s:match('^(%l-) ()')", "to 4"},
-        Pattern{"s:match('^be')", "nil"}, Pattern{"s:match('be$')", "be"}, Pattern{"s:match('(t.).*%1')", "to"},
-        Pattern{"('f(a(b)c)d'):match('%b()')", "(a(b)c)"},
-        Pattern{"('THE (quick) fox'):find('%f[%a]%a+%f[%A]', 2)", "6 10"},
-        Pattern{"('x-]^1'):gsub('[]^-]', '')", "x1 3"}, Pattern{"('a\\0b'):find('%z')", "2 2"},
-        Pattern{"('abc'):gsub('', '-')", "-a-b-c- 4"}, Pattern{"('abc'):gsub('%w', '%0%0', 2)", "aabbc 2"},
-        Pattern{"('a=1, b=2'):gsub('(%w)=(%w)', '%2=%1')", "1=a, 2=b 2"}, Pattern{"('aaa'):gsub('^a', 'b')", "baa 1"},
-        Pattern{"('$a $b'):gsub('%$(%w)', {a = 5, b = false})", "5 $b 2"},
-        Pattern{"('ab'):gsub('.', function(c) return c == 'a' and c:upper() end)", "Ab 2"},
-        Pattern{"(function(t) for k, v in ('a=1, b=2'):gmatch('(%w)=(%w)', 3) do t = t .. k .. v end return t end)('')",
-                "b2"},
-        Pattern{"s:find('[a')", "malformed pattern (missing ']')"},
-        Pattern{"s:find('%')", "malformed pattern (ends with '%')"},
-        Pattern{"s:find('%1')", "invalid capture index %1"}, Pattern{"s:find('(t')", "unfinished capture"},
-        Pattern{"s:gsub('t', '%2')", "invalid capture index %2"}, Pattern{"s:find(('a?'):rep(250))", "1 0"},
-        Pattern{"('a'):rep(250):find(('a?'):rep(250))", "pattern too complex"}));
-
-TEST_F(ScriptTest, TableFunctionsChangeAndSortLists) {
-    EXPECT_EQ(errorOf(R"(
-        local t = {3, 1, 2}
-        table.insert(t, 5) table.insert(t, 1, 4)
-        assert(table.concat(t, ' ') == '4 3 1 2 5')
-        assert(table.remove(t, 2) == 3 and table.remove(t) == 5 and table.remove(t, 4) == nil)
-        assert(table.concat(t, ' ') == '4 1 2' and table.concat(t, '', 2, 3) == '12' and #t == 3)
-        table.sort(t) assert(table.concat(t) == '124')
-        table.sort(t, function(a, b) return a > b end) assert(table.concat(t) == '421')
-        assert(table.remove{} == nil)
-        assert(not pcall(table.insert, t, 9, 1) and not pcall(table.remove, t, 9) and not pcall(table.sort, {1, 'a'}))
-    )"),
-              "");
-}
 
 TEST_F(ScriptTest, CallsOfferedMethods) {
     auto* shop = new ScriptedShop;
