@@ -195,7 +195,8 @@ void pushMetatable(lua_State* lua, const std::type_info& type) {
 static int callOperation(lua_State* lua, const ScriptOperation& operation, bool isNilRefused,
                          bool* hasBegun = nullptr) {
     State& state = State::of(lua);
-    state.checkBeforeOperation(lua);
+    // Check the time between calls of slow C++ functions, too: a loop needs only a few Lua instructions for each.
+    if (++state.operationCount % 16 == 0) State::checkTime(lua);
     const ScriptOperation::Signature& signature = operation.signature;
     luaL_checkstack(lua, 16, nullptr);
     ScriptTemporaries temporaries;

@@ -1,11 +1,5 @@
 #include "engine/script/script.h"
 
-#include <fcntl.h>
-#include <malloc.h>
-#include <unistd.h>
-
-#include <algorithm>
-#include <cstdio>
 #include <ctime>
 
 #include "engine/base/log.h"
@@ -15,87 +9,35 @@ namespace engine {
 
 using State = Script::State;
 
-constexpr size_t maxScriptMemory = 64 << 20;
-constexpr size_t maxGameMemory = 128 << 20;  // for the game's C++ objects, for one run
-constexpr double maxCpuSeconds = 1;          // for one run, including the C++ functions that it calls
-constexpr double maxElapsedSeconds = 3;     // for one run, including the time that it waits for the disk or the network
-constexpr int instructionsPerCheck = 1000;  // normal number of Lua instructions between two checks of the limits
-constexpr int fewerInstructionsPerCheck = 50;  // used from `largeMemory` on: one instruction can then take long
-constexpr size_t largeMemory = 4 << 20;
+constexpr size_t maxMemory = 64 << 20;
+constexpr double maxSeconds = 1;  // processor time for one run, including the C++ functions that it calls
+constexpr int instructionsPerCheck = 1000;
 
-static double readClock(clockid_t clock) {
+static double processorSeconds() {
     timespec now{};
-    clock_gettime(clock, &now);
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
     return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
-}
-
-// Returns a time that stands still while this thread waits for a free processor. A busy computer must not stop scripts.
-static double readClockWithoutCpuWaits() {
-    static const int file = ::open("/proc/thread-self/schedstat", O_RDONLY | O_CLOEXEC);
-    char text[64]{};
-    unsigned long long ran = 0, waited = 0;  // nanoseconds
-    if (::pread(file, text, sizeof(text) - 1, 0) > 0) std::sscanf(text, "%llu %llu", &ran, &waited);
-    return readClock(CLOCK_MONOTONIC) - static_cast<double>(waited) / 1e9;
-}
-
-static size_t gameMemory() {
-    const struct mallinfo2 now = mallinfo2();
-    return now.uordblks + now.hblkhd;
 }
 
 static void* allocate(void* user, void* block, size_t oldSize, size_t size) {
     auto& state = *static_cast<State*>(user);
     if (!block) oldSize = 0;  // for a new block, Lua passes the type of the object here
-    if (size > oldSize && state.memory + size - oldSize > maxScriptMemory) return nullptr;
+    if (size > oldSize && state.memory + size - oldSize > maxMemory) return nullptr;
     state.memory += size - oldSize;
     if (size != 0) return std::realloc(block, size);
     std::free(block);
     return nullptr;
 }
 
-// Lua calls this after every few instructions. Once the time is up, it fails after each instruction, so that scripts
-// can't catch the error and continue.
-static void countInstructions(lua_State* lua, lua_Debug*) {
-    State& state = State::of(lua);
-    const int next = state.memory > largeMemory ? fewerInstructionsPerCheck : instructionsPerCheck;
-    if (!state.outOfTime && lua_gethookcount(lua) != next) lua_sethook(lua, countInstructions, LUA_MASKCOUNT, next);
-    state.checkLimits(lua);
-}
-
-// Checks the limits if the last check was long ago. A C++ function can take as long as thousands of instructions.
-void State::checkBeforeOperation(lua_State* lua) {
-    constexpr double maxInterval = 0.02;
-    if (cpuTimeAtStart == 0) return startMeasuring();
-    if (outOfTime || readClock(CLOCK_MONOTONIC) > lastCheckAt + maxInterval) checkLimits(lua);
-}
-
-void State::startMeasuring() {
-    cpuTimeAtStart = readClock(CLOCK_THREAD_CPUTIME_ID);
-    startedAt = readClockWithoutCpuWaits();
-    lastCheckAt = readClock(CLOCK_MONOTONIC);
-    gameMemoryAtStart = 0;
-}
-
-bool State::usesTooMuchMemory() {
-    if (gameMemoryAtStart == 0) gameMemoryAtStart = gameMemory();
-    return gameMemory() > gameMemoryAtStart + maxGameMemory;
-}
-
-void State::checkLimits(lua_State* lua) {
-    if (cpuTimeAtStart == 0) return startMeasuring();
-    if (!outOfTime) {
-        constexpr double checkInterval = 0.005;  // measuring memory is slower than reading the clock
-        const double now = readClock(CLOCK_MONOTONIC);
-        if (now > lastCheckAt + checkInterval) {
-            lastCheckAt = now;
-            if (usesTooMuchMemory()) luaL_error(lua, "the script used too much memory and was stopped");
-            outOfTime = readClockWithoutCpuWaits() > startedAt + maxElapsedSeconds;
-        }
-        if (!outOfTime && readClock(CLOCK_THREAD_CPUTIME_ID) < cpuTimeAtStart + maxCpuSeconds) return;
-        outOfTime = true;
-    }
-    lua_sethook(lua, countInstructions, LUA_MASKCOUNT, 1);
-    luaL_error(lua, "the script ran too long and was stopped");
+void State::checkTime(lua_State* lua, lua_Debug*) {
+    State& state = of(lua);
+    const double now = processorSeconds();
+    if (state.startedAt == 0) state.startedAt = now;
+    state.outOfTime = now > state.startedAt + maxSeconds;
+    // Once the time is up, fail after each instruction, so that scripts can't catch the error and continue.
+    const int next = state.outOfTime ? 1 : instructionsPerCheck;
+    if (lua_gethookcount(lua) != next) lua_sethook(lua, checkTime, LUA_MASKCOUNT, next);
+    if (state.outOfTime) luaL_error(lua, "the script ran too long and was stopped");
 }
 
 static int addTraceback(lua_State* lua) {
@@ -113,7 +55,7 @@ void State::runProtected(const std::function<void(lua_State*)>& step) {
     lua_State* const lua = current;
     if (!lua_checkstack(lua, 8)) throw ScriptError("scripts and the game call each other too deeply");
     if (runs.empty()) {
-        cpuTimeAtStart = 0;
+        startedAt = 0;
         outOfTime = false;
     }
     runs.push_back(++lastRun);
@@ -137,7 +79,7 @@ Script::Script(Loader load, Finder find) : m_state(std::make_unique<State>()) {
     if (!lua) throw ScriptError("there isn't enough memory for scripts");
     *static_cast<State**>(lua_getextraspace(lua)) = m_state.get();
     m_state->runProtected(openLibraries);
-    lua_sethook(lua, countInstructions, LUA_MASKCOUNT, instructionsPerCheck);
+    lua_sethook(lua, State::checkTime, LUA_MASKCOUNT, instructionsPerCheck);
 }
 
 Script::~Script() {

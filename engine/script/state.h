@@ -32,10 +32,9 @@ struct Script::State {
     // A run is one call from C++ into Lua. Runs are numbered.
     uint64_t lastRun = 0;
     std::vector<uint64_t> runs;  // the current ones, innermost last
-    // Measurements of the outermost run. They begin at its first check, and are 0 until then.
-    double cpuTimeAtStart = 0, startedAt = 0, lastCheckAt = 0;
-    size_t gameMemoryAtStart = 0;
+    double startedAt = 0;        // processor time at the first check of the outermost run, 0 until then
     bool outOfTime = false;
+    unsigned operationCount = 0;
 
     // The methods that are being replaced by Lua functions at the moment, innermost last.
     struct ReplacedMethod {
@@ -56,11 +55,8 @@ struct Script::State {
 
     static State& of(lua_State* state) { return **static_cast<State**>(lua_getextraspace(state)); }
     bool isValid(const ScriptHandle& handle) const;
-    void checkBeforeOperation(lua_State* lua);
-    void startMeasuring();
-    bool usesTooMuchMemory();
-    // Raises a Lua error if the current run takes too much time or memory.
-    void checkLimits(lua_State* lua);
+    // Raises a Lua error if the current run takes too long. Lua calls this after every few instructions.
+    static void checkTime(lua_State* lua, lua_Debug* = nullptr);
 
     // Runs a function that may raise Lua errors, and converts them to ScriptError.
     void runProtected(const std::function<void(lua_State*)>& step);

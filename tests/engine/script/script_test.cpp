@@ -1,7 +1,6 @@
 #include "engine/script/script.h"
 
 #include <ctime>
-#include <deque>
 
 #include "tests/engine/engine_test.h"
 
@@ -44,12 +43,9 @@ struct ScriptedMath {
     static void slowly() {
         for (const std::clock_t begin = std::clock(); std::clock() < begin + CLOCKS_PER_SEC / 20;) continue;
     }
-    static void hold() { held.emplace_back(4 << 20, 'x'); }
-    static inline std::deque<std::string> held;
 };
 OFFER(ScriptedMath::twice);
 OFFER(ScriptedMath::slowly);
-OFFER(ScriptedMath::hold);
 
 namespace {
 
@@ -108,17 +104,6 @@ INSTANTIATE_TEST_SUITE_P(Script, EndlessScript,
                                          "while true do ScriptedMath.twice(1) end",
                                          "local t = ('x'):rep(1 << 20) while true do t:reverse() end",
                                          "while true do ScriptedMath.slowly() end"));
-
-// Memory that the game allocates for a script counts, too. The address sanitizer hides how much memory is in use, so
-// this test is left out with it.
-#ifndef __SANITIZE_ADDRESS__
-TEST_F(ScriptTest, CannotMakeTheGameAllocateTooMuch) {
-    EXPECT_NE(errorOf("for i = 1, 1000 do ScriptedMath.hold() end").find("too much memory"), std::string::npos);
-    ScriptedMath::held.clear();
-    EXPECT_EQ(errorOf("for i = 1, 10 do ScriptedMath.hold() end"), "");
-    ScriptedMath::held.clear();
-}
-#endif
 
 TEST_F(ScriptTest, CallsOfferedMethods) {
     auto* shop = new ScriptedShop;
