@@ -31,12 +31,14 @@ struct ScriptReplacement : PatchBody {
     explicit ScriptReplacement(ScriptValue function) : function(std::move(function)) {}
     bool run(PatchSlotBase& slot, const void* const* values, void (*take)(void* from, void* to),
              void* result) const override {
+        const bool wasDestroyed = slot.isDestroyed(values[0]);
         try {
             function.callInsteadOf(slot, values, take, result);
             return true;
         } catch (const ScriptError& error) {
-            handleFault(slot, error.what(), slot.isDestroyed(values[0]));
-            return dynamic_cast<const engine::ScriptErrorAfterMethodRan*>(&error) != nullptr;
+            const bool isObjectDestroyed = !wasDestroyed && slot.isDestroyed(values[0]);
+            handleFault(slot, error.what(), isObjectDestroyed);
+            return isObjectDestroyed || dynamic_cast<const engine::ScriptErrorAfterMethodRan*>(&error);
         }
     }
     engine::Routine play(PatchSlotBase& slot, const void* const* values, bool& done) const override {

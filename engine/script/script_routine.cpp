@@ -90,7 +90,7 @@ class ScriptThread {
         if (++m_stepsThisFrame > maxStepsPerFrame) throw ScriptError(endlessError);
         State& state = **m_state;
         struct Replacing {
-            std::vector<State::ReplacedMethod>& all;
+            std::deque<State::ReplacedMethod>& all;
             ~Replacing() { all.pop_back(); }
         } const replacing{state.replacedMethods};
         state.replacedMethods.push_back({&m_operation, m_self, nullptr, nullptr, state.lastRun + 1, m_thread});

@@ -46,7 +46,7 @@ struct Script::State {
         lua_State* routine = nullptr;  // the function's coroutine if it replaces a routine, otherwise null
         bool originalRan = false;
     };
-    std::vector<ReplacedMethod> replacedMethods;
+    std::deque<ReplacedMethod> replacedMethods;  // keeps the addresses of its elements
     std::vector<uint64_t> routines;  // the first run of each function that replaces a routine
 
     int objects = 0, modules = 0;                                   // references to tables in the Lua registry

@@ -368,7 +368,7 @@ void ScriptValue::callInsteadOf(ScriptOperation& operation, const void* const* v
     for (size_t i = 0; i < signature.arguments.size(); ++i) arguments[i] = {signature.arguments[i], values[i]};
     State& state = **m_reference->state;
     struct Replacing {
-        std::vector<State::ReplacedMethod>& all;
+        std::deque<State::ReplacedMethod>& all;
         ~Replacing() { all.pop_back(); }
     } const replacing{state.replacedMethods};
     replacing.all.push_back({&operation, const_cast<void*>(values[0]), storeResult, result, state.lastRun + 1});

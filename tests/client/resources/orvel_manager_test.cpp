@@ -289,9 +289,28 @@ TEST_F(Scripts, PatchesStayIfTheirWindowClosesDuringTheCall) {
             self:contentPane()
         end))",
                      "test");
-    static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"))->Bought({});
+    auto* view = static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"));
+    GC_Shop_Buy_Rspd reply;
+    reply.errorCode = 7;
+    view->Bought(reply);
     EXPECT_TRUE(hasLogged("ScriptedView::Bought failed, because its object was destroyed"));
+    EXPECT_EQ(view->error, 0) << "the method must not run after its replacement";
     EXPECT_EQ(static_cast<ScriptedView*>(windows.ShowWindow("ScriptedView"))->Price(3), "free");
+}
+
+TEST_F(Scripts, OriginalRunsOnceEvenIfItsArgumentCallsOtherPatches) {
+    auto* view = static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
+    scripts.DoString(R"(
+        patch('ScriptedView', 'Price', function() return 'free' end)
+        patch('ScriptedView', 'Bought', function(self)
+            original(setmetatable({}, {__index = function() self:Price(1) end}))
+            error('late')
+        end))",
+                     "test");
+    GC_Shop_Buy_Rspd reply;
+    reply.errorCode = 7;
+    view->Bought(reply);
+    EXPECT_EQ(view->error, 0) << "the method must not run again";
 }
 
 // On a slow network, patches may arrive after the first windows were created.
