@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/base/clock.h"
+#include "engine/base/utf.h"
 #include "engine/render/glyphs.h"
 #include "engine/render/picture.h"
 
@@ -23,28 +24,6 @@ struct Letter {
     char32_t character = 0;
     float ascent = 0, descent = 0;
 };
-
-// Returns the character at `at`, and moves `at` behind it. Each byte of invalid UTF-8 is returned as U+FFFD.
-char32_t readCharacter(const std::string& text, size_t& at) {
-    const auto byte = [&](size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
-    const unsigned first = byte(at);
-    const int more = first < 0x80             ? 0
-                     : (first & 0xe0) == 0xc0 ? 1
-                     : (first & 0xf0) == 0xe0 ? 2
-                     : (first & 0xf8) == 0xf0 ? 3
-                                              : -1;
-    char32_t result = more <= 0 ? first : first & (0x3fu >> more);
-    for (int i = 1; i <= more; ++i) {
-        const unsigned next = byte(at + static_cast<size_t>(i));
-        if ((next & 0xc0) != 0x80) {
-            ++at;
-            return 0xfffd;
-        }
-        result = (result << 6) | (next & 0x3f);
-    }
-    at += static_cast<size_t>(std::max(more, 0)) + 1;
-    return more < 0 ? 0xfffd : result;
-}
 
 bool isCjk(char32_t c) {
     return (c >= 0x2e80 && c <= 0xa4cf) || (c >= 0xac00 && c <= 0xd7af) || (c >= 0xf900 && c <= 0xfaff) ||
@@ -123,7 +102,7 @@ void addGlyphs(const TextRun& run, int runIndex, size_t from, size_t to, const F
         letter.glyph.run = runIndex;
         letter.glyph.byte = static_cast<int>(infos[i].cluster);
         size_t at = infos[i].cluster;
-        letter.character = readCharacter(run.text, at);
+        letter.character = nextCharacter(run.text, at);
         letter.ascent = ascent * run.style.size;
         letter.descent = descent * run.style.size;
         letters.push_back(letter);
@@ -149,7 +128,7 @@ void addGlyphsOfRun(const TextRun& run, int index, float letterGap, std::vector<
     size_t from = 0;
     for (size_t at = 0; at < run.text.size();) {
         const size_t start = at;
-        const char32_t character = readCharacter(run.text, at);
+        const char32_t character = nextCharacter(run.text, at);
         const bool lineEnd = character == '\n' || character == '\r';
         FontFace* wanted = lineEnd                                                    ? nullptr
                            : face && (joinsPrevious(character) || isSpace(character)) ? face

@@ -227,18 +227,6 @@ Widget* Component::createChild(const LayoutElement& element) {
     return nullptr;
 }
 
-static std::vector<std::string> splitText(std::string_view text, char separator) {
-    std::vector<std::string> parts;
-    while (!text.empty()) {
-        std::string_view part = text.substr(0, text.find(separator));
-        text.remove_prefix(std::min(text.size(), part.size() + 1));
-        while (part.starts_with(' ')) part.remove_prefix(1);
-        while (part.ends_with(' ')) part.remove_suffix(1);
-        parts.emplace_back(part);
-    }
-    return parts;
-}
-
 static void selectPage(Controller* controller, const std::string& page) {
     if (!page.empty() && page.find_first_not_of("0123456789") == std::string::npos && !controller->hasPage(page))
         controller->setSelectedIndex(std::atoi(page.c_str()));

@@ -132,6 +132,18 @@ Color LayoutElement::color(std::string_view name, Color fallback) const {
     return value ? parseColor(*value, fallback) : fallback;
 }
 
+std::vector<std::string> splitText(std::string_view text, char separator) {
+    std::vector<std::string> parts;
+    while (!text.empty()) {
+        std::string_view part = text.substr(0, text.find(separator));
+        text.remove_prefix(std::min(text.size(), part.size() + 1));
+        while (part.starts_with(' ')) part.remove_prefix(1);
+        while (part.ends_with(' ')) part.remove_suffix(1);
+        parts.emplace_back(part);
+    }
+    return parts;
+}
+
 bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::string>& texts, std::string& fault) {
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());

@@ -39,6 +39,8 @@ class LayoutElement {
 };
 
 Color parseColor(std::string_view text, Color fallback = {});
+// Returns the parts without the spaces around them.
+std::vector<std::string> splitText(std::string_view text, char separator);
 // Reads translated texts into `texts`, by the widget they belong to ("MsgBoxUI/AdBox/n24"). Returns false if the XML
 // isn't well-formed; `fault` then describes the error, with its line.
 bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::string>& texts, std::string& fault);

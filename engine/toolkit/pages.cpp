@@ -33,14 +33,10 @@ Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element)
     if ((!on && element.children.empty()) || !widget->parent()) return nullptr;
     auto* pages = new Pages;
     if (on) {
-        std::string_view rest = *on;
-        while (!rest.empty()) {
-            std::string_view rule = rest.substr(0, rest.find(';'));
-            rest.remove_prefix(std::min(rest.size(), rule.size() + 1));
-            while (rule.starts_with(' ')) rule.remove_prefix(1);
+        for (const std::string& rule : splitText(*on, ';')) {
             const size_t colon = rule.find(':');
             Controller* controller = widget->parent()->controller(rule.substr(0, colon));
-            if (!controller || colon == std::string_view::npos)
+            if (!controller || colon == std::string::npos)
                 element.logError("there is no controller for \"" + *on + "\"");
             else
                 pages->conditions.push_back({controller, parsePages(element, controller, rule.substr(colon + 1))});

@@ -5,6 +5,7 @@
 #include "engine/base/log.h"
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/group.h"
+#include "engine/toolkit/layout.h"
 
 namespace engine::ui {
 
@@ -41,11 +42,7 @@ void Widget::Relations::add(Widget* follower, Widget* target, std::string_view r
     if (!target->m_relations) target->m_relations = new Relations;
     Relations& relations = *follower->m_relations;
 
-    while (!rules.empty()) {
-        std::string_view word = rules.substr(0, rules.find(','));
-        rules.remove_prefix(std::min(rules.size(), word.size() + 1));
-        while (word.starts_with(' ')) word.remove_prefix(1);
-        while (word.ends_with(' ')) word.remove_suffix(1);
+    for (std::string_view word : splitText(rules, ',')) {
         const bool isProportional = word.ends_with('%');
         if (isProportional) word.remove_suffix(1);
         const size_t dash = word.find('-');
