@@ -4,8 +4,3 @@ const std::string& sourceDir() {
     static const std::string folder = SOURCE_DIR;
     return folder;
 }
-
-const std::string& keysDir() {
-    static const std::string folder = KEYS_DIR;
-    return folder;
-}

@@ -36,7 +36,8 @@ class PackagedGame : public PlayTest {
     }
 
     std::string publishCommand(const std::string& content, int version) {
-        return "tools/publish " + content + " '" + keysDir() + "' " + folder() + "/packaged " + std::to_string(version);
+        return "tools/publish " + content + " '" + sourceDir() + "/keys' " + folder() + "/packaged " +
+               std::to_string(version);
     }
     // Links all built content that the test hasn't replaced.
     static void linkMissingFiles(const std::string& content) {
@@ -140,16 +141,16 @@ TEST_F(PackagedGame, IsProtectedFromPublishingMistakes) {
     EXPECT_THAT(errorOf(publishCommand(content, GameConfig::BaseGameVersion + 100'000)), HasSubstr(versionHint));
     EXPECT_THAT(errorOf(right.substr(0, right.rfind(' '))), HasSubstr("usage"))
         << "a missing version number must be reported";
-    const std::string keys = folder() + "/keys";
-    run(sourceDir() + "/tools/keys " + keys);
+    const std::string ownKeys = sourceDir() + "/keys", otherKeys = folder() + "/keys";
+    run(sourceDir() + "/tools/keys " + otherKeys);
     std::string foreign = right;
-    EXPECT_THAT(errorOf(foreign.replace(right.find(keysDir()), keysDir().size(), keys)), HasSubstr("other keys"));
+    EXPECT_THAT(errorOf(foreign.replace(right.find(ownKeys), ownKeys.size(), otherKeys)), HasSubstr("other keys"));
     EXPECT_EQ(engine::Files::read(version), before);
 
     run(right);
     EXPECT_THAT(errorOf(right), HasSubstr("must be higher")) << "the same version can't be published twice";
     // Making the app again in this folder must not reset the version number.
-    run("tools/publish --app content '" + keysDir() + "' " + folder() + "/packaged");
+    run("tools/publish --app content '" + sourceDir() + "/keys' " + folder() + "/packaged");
     EXPECT_THAT(errorOf(right), HasSubstr("must be higher"));
 }
 

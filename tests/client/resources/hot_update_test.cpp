@@ -81,7 +81,7 @@ class Updates : public ClientTest {
     // Returns the bytes of a patch, signed in the same way as by `publish`.
     static std::string signedPatch(const std::string& module) {
         return engine::SignedText::make(Bundles::scriptHead(module) + "return 'mended'", EncryptoUtils::des_key_key(),
-                                        Files::read(keysDir() + "/signing.pem").value());
+                                        Files::read(sourceDir() + "/keys/signing.pem").value());
     }
     void servePatch(const std::string& module, const std::string& bytes) {
         const std::string md5 = EncryptoUtils::MD5Encrypt(bytes);
@@ -98,7 +98,7 @@ class Updates : public ClientTest {
         const std::string md5 = EncryptoUtils::MD5Encrypt(Files::read(options.resources + "/patches/list.zip").value());
         const std::string patches = "patches_1_" + md5 + "_.zip";
         Files::rename(options.resources + "/patches/list.zip", options.resources + "/patches/" + patches);
-        const std::string key = Files::read(keysDir() + "/publishing.pem").value();
+        const std::string key = Files::read(sourceDir() + "/keys/publishing.pem").value();
         serveVersionFile(R"({"TargetVersion":)" + std::to_string(version) +
                              R"(,"ABFolderPath":"{server}bundles/","ABMatchFilePath":"{server}list.txt",)" +
                              R"("ABMatchFileSignature":")" + engine::Signature::make(list.dump(), key) +
