@@ -2,11 +2,10 @@
 import random
 from collections import defaultdict
 
-from tables import CARDS, GEM, GOLD, KEY, RUNE_COLOUR, RUNES, is_avatar, is_chest, items_in, numbers
+from tables import CARDS, GEM, GOLD, GOLD_VALUES, KEY, RUNE_COLOUR, RUNES, is_avatar, is_chest, items_in, numbers
 
 MAX_HERO_LEVEL = 21
 LEAGUE_CHESTS = (10121, 10201, 10211, 10221)  # for the first league; the ids of the others follow
-CARD_VALUES = (0, 20, 80, 400)  # in gold, by quality
 
 
 class Belongings:
@@ -48,10 +47,10 @@ class Belongings:
         if item in RUNE_COLOUR or item == RUNES:
             self.receive_runes([RUNE_COLOUR[item]] if item in RUNE_COLOUR else [1, 2, 3, 4], count, source)
         elif CARDS < item <= CARDS + 3:
-            quality = available = item - CARDS
+            available = item - CARDS
             while available > 1 and not self.available_heroes(available):
                 available -= 1
-            self.receive_random_cards(available, count * CARD_VALUES[quality] // CARD_VALUES[available], source)
+            self.receive_random_cards(available, count * GOLD_VALUES[item] // GOLD_VALUES[CARDS + available], source)
         elif is_chest(item):
             # The server's tables name these chests of the first league, but give those of the player's league.
             chest = item + self.league() - 1 if item in LEAGUE_CHESTS else item

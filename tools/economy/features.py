@@ -3,6 +3,11 @@ from belongings import Belongings
 from fights import MINUTES
 from tables import CARDS, COIN, COPPER, GEM, GOLD, GOLDEN, TOKEN, RequiredEntries, gold_value, items_in, numbers
 
+# About how much of each target in task_mobile a player reaches per fight.
+TARGETS_PER_FIGHT = RequiredEntries(
+    {1: .6, 2: 1, 4: .4, 5: 1, 6: 2, 7: 3, 8: 5, 9: 100, 11: 3, 12: 3, 13: 3, 14: 3, 15: 200, 16: .6, 17: .5, 18: 1},
+    "task target {} is new: add to TARGETS_PER_FIGHT, tools/economy/features.py, how much of it a fight brings")
+
 
 class Features(Belongings):
     def __init__(self, *given):
@@ -13,7 +18,7 @@ class Features(Belongings):
         self.mine_level = self.expedition_level = 1
         self.mine_table = [row for _, row in sorted(self.tables["goldcar_mobile"].items())]
         self.expedition_exp, self.offered_expeditions, self.running_expeditions = 0, [], []  # running: (end, row)
-        self.claimed, self.pass_season = set(), -1
+        self.claimed, self.pass_season, self.tasks = set(), -1, []
 
     def collect_income(self, now):
         """Collects what became available since the last session."""
@@ -25,6 +30,7 @@ class Features(Belongings):
         if self.uses("mine") and self.rank_max >= self.par(40004):
             row = self.mine_table[self.mine_level - 1]
             self.receive(GOLD, min(row["max"], row["value"] * (now - self.mine_emptied_at) // 60), "mine")
+            self.counts["mine emptied today"] += 1
             self.mine_emptied_at = now
         if self.uses("expeditions") and self.rank_max >= self.par(90):
             self.manage_expeditions(now)
@@ -69,6 +75,7 @@ class Features(Belongings):
                 teams.remove(min(available))
                 self.offered_expeditions.remove(expedition)
                 self.running_expeditions.append((now + expedition["time"] * 60, expedition))
+                self.counts["expeditions sent today"] += 1
 
     def finish_expedition(self, expedition):
         self.counts["expeditions"] += 1
@@ -111,32 +118,32 @@ class Features(Belongings):
         self.open_chest(numbers(self.ranks[self.rank - 1]["preview_chest"])[material], "rune box")
 
     def do_tasks(self, now):
-        """Accepts three tasks, or claims their rewards a few fights later."""
+        """Accepts new tasks, or claims their rewards a few fights later."""
         if not self.uses("tasks") or now < self.next_tasks or self.rank_max < 2:
             return
         if self.counts["fights until tasks are done"] > 0:
             return
-        if self.counts["tasks accepted"]:
-            for index in (1, 2, 3):
-                self.receive_all(items_in(self.tables["task_gifts"][self.league() * 10 + index]), "tasks")
+        if self.tasks:
+            for task in self.tasks:
+                self.receive_all(items_in(self.tables["task_gifts"][self.league() * 10 + task["type"]]), "tasks")
             self.open_chest(self.ranks[self.rank - 1]["task_chest"], "tasks")
             self.next_tasks = now + self.par(50302) * 60
-            self.counts["tasks accepted"] = 0
+            self.tasks = []
             return
-        self.counts["tasks accepted"] = 1
-        self.counts["fights until tasks are done"] = self.rng.choice((3, 4, 5, 6))
+        count = self.par(50301) + (self.par(11009) if now < self.subscribed_until else 0)
+        self.tasks = [self.rng.choice([row for row in self.tables["task_mobile"].values() if row["type"] == n % 3 + 1])
+                      for n in range(count)]
+        self.counts["fights until tasks are done"] = max(
+            row["sum"] / TARGETS_PER_FIGHT[row["target"]] for row in self.tasks)
 
     def claim_activity_gifts(self):
-        """Claims the activity gifts for the daily tasks that this player has probably completed."""
-        today = self.counts
-        done = RequiredEntries({
-            1: today["fights today"] >= 3, 2: today["wins today"] >= 2, 3: today["level-ups today"] > 0,
-            4: today["boxes today"] > 0, 5: self.uses("wheel"), 6: self.uses("expeditions"), 7: self.uses("mine"),
-            8: self.uses("guild cards"), 9: self.uses("guild cards"), 10: today["golden tickets today"] > 0,
-            11: today["wins today"] >= 9
-        }, "daily task {} is new: add to Features.claim_activity_gifts, tools/economy/features.py, when it is completed")
+        """Claims the activity gifts for the daily tasks that this player has completed."""
+        counted = RequiredEntries({
+            1: "fights", 2: "wins", 3: "level-ups", 4: "boxes", 5: "copper spins", 6: "expeditions sent",
+            7: "mine emptied", 8: "cards given", 9: "cards requested", 10: "golden spins", 11: "longest streak"
+        }, "daily task {} is new: add to Features.claim_activity_gifts, tools/economy/features.py, what it counts")
         points = sum(row["point"] for number, row in self.tables["activitytask_mobile"].items()
-                     if self.rank_max >= row["limit"] and done[number])
+                     if self.rank_max >= row["limit"] and self.counts[counted[number] + " today"] >= row["sum"])
         for row in self.tables["activitygift_mobile"].values():
             if self.uses("activity") and points >= row["value"]:
                 self.receive(row["item_id"], row["item_sum"], "activity")
@@ -168,10 +175,10 @@ class Features(Belongings):
         slots = [row for row in self.tables["wheel"].values() if row["wheel"] == kind]
         slot = self.rng.choices(slots, [row["share"] for row in slots])[0]
         self.receive(slot["item"], slot["item_sum"], "wheel")
-        self.counts["golden tickets today"] += kind == 2
+        self.counts["copper spins today" if kind == 1 else "golden spins today"] += 1
 
     def spin_wheels(self, now):
-        if not self.uses("wheel") or self.rank_max < 3:
+        if not self.uses("wheel") or self.rank_max < self.par(50322):
             return
         for _ in range(self.par(50312) + (self.par(11007) if now < self.subscribed_until else 0)):
             self.spin_wheel(1)
@@ -213,15 +220,16 @@ class Features(Belongings):
     def donate_cards(self):
         points = 0
         for hero in sorted((h for h in self.hero_levels if self.quality[h] < 3), key=lambda h: -self.cards[h]):
-            rare = self.quality[hero] == 2
-            price, gold = (5, self.par(50310)) if rare else (2, self.par(50309))
+            quality = self.quality[hero]
+            price = self.par(50328) // self.par(40011 + quality)
             while points + price <= self.par(50328) and self.cards[hero] > 3 * price:
                 self.cards[hero] -= 1
                 points += price
                 self.counts["cards given"] += 1
-                self.counts["score"] += 3 if rare else 1
-                self.spent[CARDS + self.quality[hero], "guild cards"] += 1
-                self.receive(GOLD, gold, "guild cards")
+                self.counts["cards given today"] += 1
+                self.counts["score"] += 1 if quality == 1 else 3
+                self.spent[CARDS + quality, "guild cards"] += 1
+                self.receive(GOLD, self.par(50308 + quality), "guild cards")
         self.receive(COIN, points, "guild cards")
 
     def request_cards(self):
@@ -230,8 +238,8 @@ class Features(Belongings):
         missing = {h: self.level_costs[h][self.hero_levels[h] - 1][0] - self.cards[h]
                    for h in heroes if self.hero_levels[h] < 21}
         nearest = min(heroes, key=lambda h: missing.get(h, 0) if missing.get(h, 0) > 0 else 9999)
-        for _ in range(min(3, len(self.kind.sessions))):
-            self.receive_cards_of(nearest, 5, "guild cards")
+        self.counts["cards requested today"] = min(24 // self.par(50308), len(self.kind.sessions))
+        self.receive_cards_of(nearest, 5 * self.counts["cards requested today"], "guild cards")
 
     def play_team_battle(self):
         fights = self.kind.guild_fights * 3

@@ -56,6 +56,8 @@ class Fights(Belongings):
     def record_win(self, row, now):
         for count in ("wins", "wins today", "season wins"):
             self.counts[count] += 1
+        self.counts["longest streak today"] = max(
+            self.counts["longest streak today"], min(self.streak, self.counts["wins today"]))
         self.counts["piggy bank"] += self.par(50321)
         if self.counts["wins today"] <= self.par(50005):
             self.reward_win(now)
@@ -168,9 +170,9 @@ class Fights(Belongings):
     def play_timed_mode(self, mode, runs):
         won = 0
         for run in range(runs):
-            if run and (won >= 9 or not self.spend(GEM, self.par(50324), "timed modes")):
+            if run and (won >= self.par(50336) or not self.spend(GEM, self.par(50324), "timed modes")):
                 break
-            won += self.play_run(self.par(50323), 9 - won, self.skill())
+            won += self.play_run(self.par(50323), self.par(50336) - won, self.skill())
         chest = 2
         for row in self.tables["events_mobile"].values():
             if row["type"] == mode and row["victory"] <= won:

@@ -31,7 +31,7 @@ class Market(Belongings):
             self.receive_all(items_in(first, "day_item", "day_sum"), "shop")
         if day % 30 == 3:
             self.buy_package(30010)
-            self.subscribed_until = now + 30 * DAY
+            self.subscribed_until = now + self.par(11008) * DAY
         if day % 7 == 4:
             for shop in (30009, 30011, 20003):
                 self.buy_package(shop)
