@@ -54,7 +54,11 @@ const std::string& Files::persistentFolder() {
     const passwd* account = ::getpwuid(::geteuid());
     const std::string accountFolder = std::string(account ? account->pw_dir : "") + "/.local/share/halfboard";
     std::string folder = defaultPersistentFolder(accountFolder);
-    if (!canWriteTo(folder)) {
+    // Stay with a folder that holds a game, even if it isn't writable at the moment. In another one, the game would
+    // begin anew.
+    std::error_code error;
+    const bool hasGame = !fs::is_empty(folder, error) && !error;
+    if (!hasGame && !canWriteTo(folder)) {
         // A service may have root's HOME, and a container may have no writable home at all. Everybody can write to the
         // temporary folders, so make sure that nobody else has created our folder there.
         const std::string name = "/halfboard-" + std::to_string(::geteuid());
