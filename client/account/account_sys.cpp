@@ -186,6 +186,7 @@ void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
     PATCHABLE(AccountSys::ServerError, reply);
     // Don't log it as an error: errors are reported to the server, which already knows this one.
     if (reply.errorCode == 0) engine::Log::info(reply.errorInfo);
+    FloatTipsController::inst().ShowTips(noAnswer);
 }
 
 void AccountSys::SDKRegisterSuccess(const std::string& data) {
