@@ -11,6 +11,7 @@
 #include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_sys.h"
 #include "client/guild/score_detail_view.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/float_tips_controller.h"
