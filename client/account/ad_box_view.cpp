@@ -17,6 +17,7 @@ void AdBoxController::ShowAdBox(const std::string& title, const std::string& con
 }
 
 void AdBoxView::AddListeners() {
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
     m_listening.to(this, &AdBoxView::AdEndRspd);
 }
 
@@ -31,8 +32,6 @@ void AdBoxView::RefreshView() {
     view.m_title->setText(box._title);
     view.m_contentText->setText(box._content);
     view.m_priceTxt->setText(box._price);
-    view.m_closeBtn->onClick.set({this, &AdBoxView::Hide});
-    view.m_cover->onClick.set({this, &AdBoxView::Hide});
     view.m_double_okBtn->onClick.set({this, &AdBoxView::Pay});
     view.m_double_cancelBtn->onClick.set({this, &AdBoxView::Watch});
 }

@@ -8,7 +8,6 @@
 // when the server confirms that an advert was watched.
 class AdBoxView : public UIWindowBase<MsgBoxUI::UI_AdBox> {
   public:
-    AdBoxView() { CloseOnEscape(); }
     void RefreshView();
 
   protected:

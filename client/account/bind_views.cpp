@@ -28,8 +28,7 @@ void BindAccountView::OnShown() {
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
     view.m_BindType->setSelectedIndex(platformPage);
     view.m_n11->setVar("type", std::string(gameAccount))->applyVars();
-    view.m_closeBtn->onClick.set({this, &BindAccountView::Hide});
-    view.m_closetipbg->onClick.set({this, &BindAccountView::Hide});
+    CloseBy({view.m_closeBtn, view.m_closetipbg});
     view.m_BindBtn->onClick.set({this, &BindAccountView::Bind});
 }
 
@@ -45,8 +44,7 @@ void BindView::OnInit() {
     view.m_sendVerificationCodeBtn->onClick.set({this, &BindView::OnSendVerificationCodeBtnClick});
     view.m_phoneLoginBtn->onClick.set({this, &BindView::OnLoginBtnClick});
     view.m_wechatBtn->onClick.set({this, &BindView::OnWechatBtnClick});
-    view.m_returnBtn->onClick.set({this, &BindView::Hide});
-    view.m_cover->onClick.set({this, &BindView::Hide});
+    CloseBy({view.m_returnBtn, view.m_cover});
     OnPhoneInput();
 }
 
@@ -112,9 +110,7 @@ void BindeTipsView::OnShown() {
     view.m_rankSoureText->setText(Helper::GetMoneyStr(other.cup));
 
     view.m_double_okBtn->onClick.set({this, &BindeTipsView::Bind});
-    view.m_double_cancelBtn->onClick.set({this, &BindeTipsView::Hide});
-    view.m_closetipbg->onClick.set({this, &BindeTipsView::Hide});
-    view.m_closeBtn2->onClick.set({this, &BindeTipsView::Hide});
+    CloseBy({view.m_double_cancelBtn, view.m_closetipbg, view.m_closeBtn2});
 }
 
 void BindeTipsView::Bind() {

@@ -7,9 +7,6 @@
 
 // A dialog in the lobby that suggests binding the account to a platform login.
 class BindAccountView : public UIWindowBase<BattleMainUI::UI_BindAccount> {
-  public:
-    BindAccountView() { CloseOnEscape(); }
-
   protected:
     void OnShown() override;
 
@@ -19,9 +16,6 @@ class BindAccountView : public UIWindowBase<BattleMainUI::UI_BindAccount> {
 
 // Binds the account to a phone number or a chat account. Opened from the settings.
 class BindView : public UIWindowBase<AccountUI::UI_BindView> {
-  public:
-    BindView() { CloseOnEscape(); }
-
   protected:
     void OnInit() override;
     void AddListeners() override;
@@ -36,9 +30,6 @@ class BindView : public UIWindowBase<AccountUI::UI_BindView> {
 
 // Shown if the chosen platform login is bound to another account. The player may switch to that account.
 class BindeTipsView : public UIWindowBase<BattleMainUI::UI_BindeTips> {
-  public:
-    BindeTipsView() { CloseOnEscape(); }
-
   protected:
     void OnShown() override;
 

@@ -112,7 +112,7 @@ void PolicyLoginView::ShowProtocol() {
 }
 
 void ProtocolView::AddListeners() {
-    mContentPane()->m_returnBtn->onClick.set({this, &ProtocolView::Hide});
+    CloseBy({mContentPane()->m_returnBtn});
     mContentPane()->m_okBtn->onClick.set({this, &ProtocolView::OnOkBtnClick});
 }
 
@@ -140,8 +140,7 @@ void ProtocolView::OnOkBtnClick() {
 }
 
 void RightAgeView::OnInit() {
-    mContentPane()->m_cover->onClick.set({this, &RightAgeView::Hide});
-    mContentPane()->m_returnBtn->onClick.set({this, &RightAgeView::Hide});
+    CloseBy({mContentPane()->m_cover, mContentPane()->m_returnBtn});
 }
 
 void RightAgeView::OnShown() {

@@ -41,7 +41,6 @@ class PolicyLoginView : public UIWindowBase<AccountUI::UI_PolicyLoginView> {
 // Shows the text of the agreement. Its OK button also ticks the consent box in the window below.
 class ProtocolView : public UIWindowBase<AccountUI::UI_ProtocolView> {
   public:
-    ProtocolView() { CloseOnEscape(); }
     void SetProtocolType(int type);
 
   protected:
@@ -53,9 +52,6 @@ class ProtocolView : public UIWindowBase<AccountUI::UI_ProtocolView> {
 
 // Shows for which ages the game is rated.
 class RightAgeView : public UIWindowBase<AccountUI::UI_RightAgeView> {
-  public:
-    RightAgeView() { CloseOnEscape(); }
-
   protected:
     void OnInit() override;
     void OnShown() override;

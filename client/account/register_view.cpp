@@ -20,7 +20,7 @@ void RegisterView::AddListeners() {
     view.m_passwordInput->onChanged.set({this, &RegisterView::CheckPasswordInputSize});
     view.m_registerBtn->onClick.set({this, &RegisterView::OnRegisterBtnClick});
     view.m_selectBtn->onClick.set({this, &RegisterView::OnSelectBtnClick});
-    view.m_returnBtn->onClick.set({this, &RegisterView::Hide});
+    CloseBy({view.m_returnBtn});
     view.m_userProtocolTxt->onClick.set([] { AccountSys::inst().ShowProtocolView(0); });
     view.m_privateProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
     if (!view.m_accountInput->text().empty()) CheckAccountInputSize();

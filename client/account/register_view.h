@@ -5,7 +5,6 @@
 
 class RegisterView : public UIWindowBase<AccountUI::UI_RegisterView> {
   public:
-    RegisterView() { CloseOnEscape(); }
     void AgreedProtocol();
 
   protected:

@@ -42,8 +42,7 @@ static int renamePrice() {
 
 void SettingView::OnInit() {
     SettingUI::UI_SettingUI& view = *mContentPane();
-    view.m_cover->onClick.set({this, &SettingView::Hide});
-    view.m_closeBtn->onClick.set({this, &SettingView::Hide});
+    CloseBy({view.m_cover, view.m_closeBtn});
     view.m_languageCloseBtn->onClick.set({this, &SettingView::ShowSettingMianView});
     view.m_changenameCloseBtn->onClick.set({this, &SettingView::ShowSettingMianView});
     view.m_codeRewardCloseBtn->onClick.set({this, &SettingView::ShowSettingMianView});

@@ -8,7 +8,6 @@
 // The settings. The window has four pages: switches and account, languages, new name, gift code.
 class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
   public:
-    SettingView() { CloseOnEscape(); }
     void RefreshView();
     void OpenChangeNameUI();
     // Closes the window after the server has accepted a new name or a gift code, unless the player has turned to

@@ -25,15 +25,13 @@ REGISTER_WINDOW(LuckyTipView, Layer::Result);
 
 void LuckyBuyItemView::OnInit() {
     UI_LuckyBuyItemView& view = *mContentPane();
-    view.m_cover->onClick.set({this, &LuckyBuyItemView::Hide});
-    view.m_closeBtn->onClick.set({this, &LuckyBuyItemView::Hide});
+    CloseBy({view.m_cover, view.m_closeBtn});
     view.m_reduceBtn->onClick.set([this] { Choose(m_count - 1); });
     view.m_addBtn->onClick.set([this] { Choose(m_count + 1); });
     view.m_joinBtn->onClick.set({this, &LuckyBuyItemView::Buy});
 }
 
 void LuckyBuyItemView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &LuckyBuyItemView::ShowCost);
 }
 
@@ -73,8 +71,7 @@ void LuckyBuyItemView::Buy() {
 
 void LuckyRecordView::OnInit() {
     UI_LyckyRecordView& view = *mContentPane();
-    view.m_cover->onClick.set({this, &LuckyRecordView::Hide});
-    view.m_closeBtn->onClick.set({this, &LuckyRecordView::Hide});
+    CloseBy({view.m_cover, view.m_closeBtn});
     view.m_typeCon->onChanged.set({this, &LuckyRecordView::RefreshUI});
 }
 
@@ -107,8 +104,7 @@ void LuckyRecordView::ShowRecord(int index, UI_recordItem& line) {
 // ---- Rules
 
 void LuckyTipView::OnInit() {
-    mContentPane()->m_cover->onClick.set({this, &LuckyTipView::Hide});
-    mContentPane()->m_closeBtn->onClick.set({this, &LuckyTipView::Hide});
+    CloseBy({mContentPane()->m_cover, mContentPane()->m_closeBtn});
 }
 
 void LuckyTipView::RefreshUI(ELotteryType type) {

@@ -32,7 +32,6 @@ class LuckyRecordView : public UIWindowBase<ChallengeUI::UI_LyckyRecordView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:
@@ -45,5 +44,4 @@ class LuckyTipView : public UIWindowBase<ChallengeUI::UI_LyckyTipView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 };

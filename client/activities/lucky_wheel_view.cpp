@@ -57,7 +57,7 @@ static bool mustWaitForTurn() {
 
 void LuckyWheelView::OnInit() {
     UI_LuckyWheelView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &LuckyWheelView::Hide});
+    CloseBy({view.m_closeBtn});
     view.m_oneBtn->onClick.set({this, &LuckyWheelView::GetOneLucky});
     view.m_tenBtn->onClick.set({this, &LuckyWheelView::GetTenLucky});
     view.m_addBi->onClick.set({this, &LuckyWheelView::ShowBuyItemView});
@@ -70,7 +70,6 @@ void LuckyWheelView::OnInit() {
 }
 
 void LuckyWheelView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LuckyWheelView::UpdateTime);
     m_listening.to(gameDataPorx::inst().changed, this, &LuckyWheelView::CurrencyChanged);
     m_listening.to(NetManager::inst().NetworkErrorHandler, this, &LuckyWheelView::NetworkError);

@@ -22,13 +22,12 @@ static const GlobalChallengeActivity* findTimedMode(EMatchType type) {
 
 void ChallengeCopyInfoView::OnInit() {
     ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
-    view.m_returnBtn->onClick.set({this, &ChallengeCopyInfoView::Hide});
+    CloseBy({view.m_returnBtn});
     view.m_tipsBtn->onClick.set({this, &ChallengeCopyInfoView::OnTipsBtnClick});
     view.m_fightBtn->onClick.set({this, &ChallengeCopyInfoView::OnFightBtnClick});
 }
 
 void ChallengeCopyInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeCopyInfoView::RefreshView);
 }
 
@@ -161,7 +160,7 @@ void ChallengeCopyInfoView::OnFightBtnClick() {
 // ---- The bubble
 
 void ChallengeRewardInfoView::OnInit() {
-    mContentPane()->m_cover->onClick.set({this, &ChallengeRewardInfoView::Hide});
+    CloseBy({mContentPane()->m_cover});
     mContentPane()->m_icon->onClick.set({this, &ChallengeRewardInfoView::OnIconClick});
 }
 

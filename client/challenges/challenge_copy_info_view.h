@@ -46,7 +46,6 @@ class ChallengeRewardInfoView : public UIWindowBase<ChallengeUI::UI_rewardinfoIt
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 
   private:
     void OnIconClick();

@@ -43,13 +43,11 @@ static void showLimits(ui::TextField* text, int power, int level, int hp) {
 // ---- Permanent challenges
 
 void ChallengeExplainView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &ChallengeExplainView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &ChallengeExplainView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
     mContentPane()->m_joinBtn->onClick.set({this, &ChallengeExplainView::OnJoinClick});
 }
 
 void ChallengeExplainView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeExplainView::Refresh);
 }
 
@@ -104,8 +102,7 @@ void ChallengeExplainView::OnJoinClick() {
 }
 
 void ChallengeModeDesView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &ChallengeModeDesView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &ChallengeModeDesView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
 }
 
 void ChallengeModeDesView::SetChallengeType(EChallengeType type) {
@@ -124,14 +121,12 @@ void ChallengeModeDesView::SetChallengeType(EChallengeType type) {
 
 void ChallengeCopyExplainView::OnInit() {
     ChallengeUI::UI_CopyChallengeExplainView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &ChallengeCopyExplainView::Hide});
-    view.m_cover->onClick.set({this, &ChallengeCopyExplainView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover});
     view.m_joinBtn->onClick.set({this, &ChallengeCopyExplainView::OnStartChallengeClick});
     view.m_freejoinBtn->onClick.set({this, &ChallengeCopyExplainView::OnStartChallengeClick});
 }
 
 void ChallengeCopyExplainView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeCopyExplainView::Refresh);
 }
 
@@ -193,8 +188,7 @@ void ChallengeCopyExplainView::OnStartChallengeClick() {
 }
 
 void ChallengeCopyModeDesView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &ChallengeCopyModeDesView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &ChallengeCopyModeDesView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
 }
 
 void ChallengeCopyModeDesView::SetChallengeType(EMatchType type) {

@@ -34,7 +34,6 @@ class ChallengeModeDesView : public UIWindowBase<ChallengeUI::UI_ChallengeModeDe
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 };
 
 // Offers to start a run in a timed mode. If there is a run or a prize to take, opens the progress window instead.
@@ -64,5 +63,4 @@ class ChallengeCopyModeDesView : public UIWindowBase<ChallengeUI::UI_CopyChallen
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 };

@@ -29,7 +29,7 @@ static const ChallengeData* currentRun() {
 
 void ChallengeInfoView::OnInit() {
     ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
-    view.m_returnBtn->onClick.set({this, &ChallengeInfoView::Hide});
+    CloseBy({view.m_returnBtn});
     view.m_tipsBtn->onClick.set({this, &ChallengeInfoView::OnTipsBtnClick});
     view.m_fightBtn->onClick.set({this, &ChallengeInfoView::OnFightBtnClick});
     view.m_chestInfoClick->onClick.set({this, &ChallengeInfoView::OnRewardGroupClick});
@@ -37,7 +37,6 @@ void ChallengeInfoView::OnInit() {
 }
 
 void ChallengeInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeInfoView::RefreshView);
 }
 
@@ -144,7 +143,7 @@ void ChallengeInfoView::OnFightBtnClick() {
 // ---- A win
 
 void ChallengeWinView::OnInit() {
-    mContentPane()->m_okBtn->onClick.set({this, &ChallengeWinView::Hide});
+    CloseBy({mContentPane()->m_okBtn});
     UIVfxDatas::Place(mContentPane()->m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
 }
 

@@ -35,7 +35,6 @@ class ChallengeInfoView : public UIWindowBase<ChallengeUI::UI_ChallengeInfoView>
 class ChallengeWinView : public UIWindowBase<ChallengeUI::UI_ChallengeWinView> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
 

@@ -48,7 +48,7 @@ void ChallengeView::OnInit() {
     view.m_expIcon->onClick.set({this, &ChallengeView::ShowBaseHomeView});
     view.m_basebar->onClick.set({this, &ChallengeView::ShowBaseHomeView});
     view.m_tipsBtn->onClick.set({this, &ChallengeView::OnTipsBtnClick});
-    view.m_closeBtn->onClick.set({this, &ChallengeView::Hide});
+    CloseBy({view.m_closeBtn});
     view.m_list->itemProvider = [this](int index) {
         return permanentChallenge(m_tents.at(static_cast<size_t>(index))) ? UI_challengeItem::URL
                                                                           : UI_copychallengeItem::URL;
@@ -56,7 +56,6 @@ void ChallengeView::OnInit() {
 }
 
 void ChallengeView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_CHALLENGE_UPDATE, this, &ChallengeView::RefreshItem);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ChallengeView::UpdateRemainTime);
     m_listening.to(gameDataPorx::inst().changed, this, &ChallengeView::SetTopData);

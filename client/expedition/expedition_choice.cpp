@@ -33,13 +33,10 @@ static constexpr int colourCount = 4;
 
 void ExpeditionHeroView::OnInit() {
     UI_ExpeditionHeroView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &ExpeditionHeroView::Hide});
-    view.m_cover->onClick.set({this, &ExpeditionHeroView::Hide});
-    view.m_okBtn->onClick.set({this, &ExpeditionHeroView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover, view.m_okBtn});
 }
 
 void ExpeditionHeroView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionHeroView::UpdateRemainTime);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionHeroView::UpdateUI);
     m_listening.to(heroProxy::inst().changed, this, &ExpeditionHeroView::UpdateUI);
@@ -129,13 +126,11 @@ void ExpeditionHeroView::UpdateRemainTime() {
 
 void ExpeditionAssistView::OnInit() {
     UI_ExpeditionAssistView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &ExpeditionAssistView::Hide});
-    view.m_cover->onClick.set({this, &ExpeditionAssistView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover});
     view.m_okBtn->onClick.set({this, &ExpeditionAssistView::OnOkBtnClick});
 }
 
 void ExpeditionAssistView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionAssistView::UpdateRemainTime);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionAssistView::RefreshView);
 }
@@ -236,13 +231,11 @@ void ExpeditionAssistView::OnOkBtnClick() {
 // ---- All teams together
 
 void ExpeditionQuickDispatchView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &ExpeditionQuickDispatchView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &ExpeditionQuickDispatchView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
     mContentPane()->m_okBtn->onClick.set([] { ExpeditionProxy::inst().QuickDispatchTask(); });
 }
 
 void ExpeditionQuickDispatchView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionQuickDispatchView::RefreshView);
     m_listening.to(heroProxy::inst().changed, this, &ExpeditionQuickDispatchView::RefreshView);
 }

@@ -27,8 +27,7 @@ static const TextId thisLevel = 100905, nextLevel = 100906, topLevel = 100907, n
 
 void ExpeditionView::OnInit() {
     UI_ExpeditionView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &ExpeditionView::Hide});
-    view.m_closetipbg->onClick.set({this, &ExpeditionView::Hide});
+    CloseBy({view.m_closeBtn, view.m_closetipbg});
     view.m_levelCom->onClick.set([] { ExpeditionSys::inst().ShowExpeditionLevelUpView(); });
     view.m_refreshBtn->onClick.set([] { ExpeditionSys::inst().ExchangeErrands(); });
     view.m_quickDispatchBtn->onClick.set([] { ExpeditionSys::inst().SendEverybody(); });
@@ -37,7 +36,6 @@ void ExpeditionView::OnInit() {
 }
 
 void ExpeditionView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ExpeditionView::UpdateRemainTime);
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionView::RefreshView);
 }
@@ -86,12 +84,10 @@ void ExpeditionView::ShowLvUpVfx() {
 // ---- The level
 
 void ExpeditionLevelUpView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &ExpeditionLevelUpView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &ExpeditionLevelUpView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
 }
 
 void ExpeditionLevelUpView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_EXPEDITION_UPDATE, this, &ExpeditionLevelUpView::SetData);
 }
 
@@ -137,12 +133,7 @@ void ExpeditionLevelUpView::SetLevelInfo(UI_ExpeditionLvInfoItem& panel, int lev
 // ---- The rules
 
 void ExpeditionHelpView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &ExpeditionHelpView::Hide});
-    mContentPane()->m_closetipbg->onClick.set({this, &ExpeditionHelpView::Hide});
-}
-
-void ExpeditionHelpView::AddListeners() {
-    CloseOnEscape();
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_closetipbg});
 }
 
 void ExpeditionHelpView::OnShown() {

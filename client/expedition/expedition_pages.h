@@ -41,6 +41,5 @@ class ExpeditionLevelUpView : public UIWindowBase<ExpeditionUI::UI_ExpeditionLev
 class ExpeditionHelpView : public UIWindowBase<ExpeditionUI::UI_ExpeditionHelpView> {
   protected:
     void OnInit() override;
-    void AddListeners() override;
     void OnShown() override;
 };

@@ -19,9 +19,7 @@ REGISTER_WINDOW(BattleLimitView, Layer::Detail);
 
 void BattleLimitView::OnInit() {
     UI_BattleLimtiView& view = *mContentPane();
-    view.m_cover->onClick.set({this, &BattleLimitView::Hide});
-    view.m_closeBtn->onClick.set({this, &BattleLimitView::Hide});
-    view.m_vipcloseBtn->onClick.set({this, &BattleLimitView::Hide});
+    CloseBy({view.m_cover, view.m_closeBtn, view.m_vipcloseBtn});
     view.m_okBtn->onClick.set({this, &BattleLimitView::OnBattleBtnClick});
     view.m_vipOkBtn->onClick.set({this, &BattleLimitView::OnBattleBtnClick});
     view.m_gotoBtn->onClick.set([] { ShopSys::inst().ShowMonthCardView(E_OrderFrom::Subscription_BattleLimitTips); });

@@ -10,7 +10,6 @@ struct GC_Activity_Data_Rspd;
 // notice for the day.
 class BattleLimitView : public UIWindowBase<BattleMainUI::UI_BattleLimtiView> {
   public:
-    BattleLimitView() { CloseOnEscape(); }
     // Sets the type of the fight that the player wants to start.
     void SetMatchType(EMatchType matchType);
 

@@ -86,6 +86,7 @@ void GameOverView::OnInit() {
 }
 
 void GameOverView::AddListeners() {
+    CloseOnEscape();
     m_listening.to(this, &GameOverView::FightChestKeyOpenRspd);
     m_listening.to(gameDataPorx::inst().changed, this, &GameOverView::ShowPrice);
 }

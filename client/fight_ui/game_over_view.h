@@ -14,7 +14,6 @@ struct GC_Fight_ChestKey_Rspd;
 // already open below this window.
 class GameOverView : public UIWindowBase<pvpplay::UI_gameoverUI> {
   public:
-    GameOverView() { CloseOnEscape(); }
     // Shows victory or defeat. RefreshUI() shows everything else.
     void SetInfo(bool isWin);
     void RefreshUI();

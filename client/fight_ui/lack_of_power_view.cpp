@@ -21,7 +21,7 @@ REGISTER_WINDOW(LackOfPowerView, Layer::Notice);
 static constexpr Parameter usualChance{50}, lowestChance{51}, lostPerLevel{52}, lostPerPower{53};
 
 void LackOfPowerView::OnInit() {
-    mContentPane()->m_closetipbg->onClick.set({this, &LackOfPowerView::Hide});
+    CloseBy({mContentPane()->m_closetipbg});
     mContentPane()->m_ToHeroBtn->onClick.set({this, &LackOfPowerView::ToHeroes});
     mContentPane()->m_ToBattleBtn->onClick.set({this, &LackOfPowerView::ToBattle});
 }

@@ -5,9 +5,6 @@
 
 // Warns the player once a day that the rivals of their rank are stronger, and estimates the chance to win.
 class LackOfPowerView : public UIWindowBase<BattleMainUI::UI_LackOfPowerUI> {
-  public:
-    LackOfPowerView() { CloseOnEscape(); }
-
   protected:
     void OnInit() override;
     void OnShown() override;

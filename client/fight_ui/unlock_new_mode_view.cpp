@@ -7,8 +7,7 @@
 REGISTER_WINDOW(UnlockNewModeView, Layer::Detail);
 
 void UnlockNewModeView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &UnlockNewModeView::Hide});
-    mContentPane()->m_closetipbg->onClick.set({this, &UnlockNewModeView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_closetipbg});
     mContentPane()->m_gotoBtn->onClick.set([] { BattleMainSys::inst().ShwoFreeBattleMarchingView(); });
 }
 

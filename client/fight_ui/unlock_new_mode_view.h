@@ -5,9 +5,6 @@
 
 // Tells the player once that free fights are available now.
 class UnlockNewModeView : public UIWindowBase<BattleMainUI::UI_UnlockNewModeView> {
-  public:
-    UnlockNewModeView() { CloseOnEscape(); }
-
   protected:
     void OnInit() override;
     void OnHide() override;

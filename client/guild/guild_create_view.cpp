@@ -19,7 +19,7 @@ static const TextId needsGuildName = 91006, needsGold = 91007, forbiddenWordTip 
 
 void GuildCreateView::OnInit() {
     Guild::UI_Guild_CreateUI& view = *mContentPane();
-    view.m_searchType->onClick.set({this, &GuildCreateView::Hide});
+    CloseBy({view.m_searchType});
     view.m_name_input->onChanged.set({this, &GuildCreateView::NameInputOnChanged});
     view.m_desc_input->onChanged.set({this, &GuildCreateView::DescInputOnChanged});
     view.m_selectIcon->onClick.set([] { uiWindowManager::inst().ShowWindow<GuildBadgeView>(); });
@@ -81,8 +81,7 @@ static constexpr int firstBadge = 1001, badgeCount = 105;
 
 void GuildBadgeView::OnInit() {
     Guild::UI_Guild_BadgeUI& view = *mContentPane();
-    view.m_close->onClick.set({this, &GuildBadgeView::Hide});
-    view.m_retipbg->onClick.set({this, &GuildBadgeView::Hide});
+    CloseBy({view.m_close, view.m_retipbg});
     view.m_sureBtn->onClick.set({this, &GuildBadgeView::SureBadge});
 }
 

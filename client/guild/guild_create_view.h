@@ -14,7 +14,6 @@ class GuildCreateView : public UIWindowBase<Guild::UI_Guild_CreateUI> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
 
@@ -32,7 +31,6 @@ class GuildCreateView : public UIWindowBase<Guild::UI_Guild_CreateUI> {
 class GuildBadgeView : public UIWindowBase<Guild::UI_Guild_BadgeUI> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

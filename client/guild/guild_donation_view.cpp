@@ -34,15 +34,13 @@ static constexpr Parameter plainCards{40012}, rareCards{40013}, dailyPoints{5032
 void GuildDonationView::OnInit() {
     Guild::UI_Guild_DonationUI& view = *mContentPane();
     const auto explain = [] { uiWindowManager::inst().ShowWindow<GuildDonateTipView>(); };
-    view.m_close->onClick.set({this, &GuildDonationView::Hide});
-    view.m_retipbg->onClick.set({this, &GuildDonationView::Hide});
+    CloseBy({view.m_close, view.m_retipbg});
     view.m_tipBtn->onClick.set(explain);
     view.m_bg0di->onClick.set(explain);
     view.m_createBtn->onClick.set({this, &GuildDonationView::AskForCards});
 }
 
 void GuildDonationView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildDonationView::UpdateTime);
 }
 
@@ -202,7 +200,7 @@ void GuildDonationView::OnTierClick(int tier) {
 
 void GuildDonateRqstView::OnInit() {
     Guild::UI_Guild_DonateRqstUI& view = *mContentPane();
-    view.m_close->onClick.set({this, &GuildDonateRqstView::Hide});
+    CloseBy({view.m_close});
     view.m_searchBtn->onClick.set([] {
         constexpr int cards = 5;
         GuildProxy::inst().DonateRequestRqst(GuildSys::inst().requestedHero, cards);
@@ -262,8 +260,7 @@ void GuildDonateRqstView::ChooseHero(int index) {
 // ---- Rules
 
 void GuildDonateTipView::OnInit() {
-    mContentPane()->m_retipbg->onClick.set({this, &GuildDonateTipView::Hide});
-    mContentPane()->m_close->onClick.set({this, &GuildDonateTipView::Hide});
+    CloseBy({mContentPane()->m_retipbg, mContentPane()->m_close});
 }
 
 // Returns how many cards the player can give in a day. Without talents, this is `cards`.

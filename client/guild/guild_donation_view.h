@@ -49,7 +49,6 @@ class GuildDonateRqstView : public UIWindowBase<Guild::UI_Guild_DonateRqstUI> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:
@@ -63,6 +62,5 @@ class GuildDonateRqstView : public UIWindowBase<Guild::UI_Guild_DonateRqstUI> {
 class GuildDonateTipView : public UIWindowBase<Guild::UI_Guild_DonateTipUI> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 };

@@ -48,8 +48,7 @@ static void levelUpMine(int gold) {
 void GuildGoldView::OnInit() {
     Guild::UI_Guild_GoldUI& view = *mContentPane();
     m_levelUpTitle = view.m_goldlevel_btn->title();
-    view.m_retipbg->onClick.set({this, &GuildGoldView::Hide});
-    view.m_close->onClick.set({this, &GuildGoldView::Hide});
+    CloseBy({view.m_retipbg, view.m_close});
     view.m_getRewardBtn->onClick.set([] { GuildProxy::inst().GetGoldEvent(); });
     view.m_getAdRewardBtn->onClick.set([] { GameAdManager::inst().playAdReward(EAdType::GoldCar, 0); });
     view.m_yetnum->onClick.set([this] {
@@ -62,7 +61,6 @@ void GuildGoldView::OnInit() {
 }
 
 void GuildGoldView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldView::RefreshUI);
 }
 
@@ -152,15 +150,13 @@ void GuildGoldView::OnClickLevelUp(int gold) {
 
 void GuildGoldLevelUpView::OnInit() {
     Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &GuildGoldLevelUpView::Hide});
-    view.m_closetipbg->onClick.set({this, &GuildGoldLevelUpView::Hide});
+    CloseBy({view.m_closeBtn, view.m_closetipbg});
     view.m_ActiveBtn->onClick.set({this, &GuildGoldLevelUpView::OnActiveClick});
     for (int colour = 0; auto* bar : {view.m_yellowBar, view.m_redBar, view.m_greenBar, view.m_blueBar})
         bar->m_color->setSelectedIndex(colour++);
 }
 
 void GuildGoldLevelUpView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &GuildGoldLevelUpView::SetUpgradData);
     // Raised for all new data of the mine, such as its next level.
     m_listening.to(GameEventType::EVENT_MYSTERYGETREWARD, this, &GuildGoldLevelUpView::SetUpgradData);

@@ -31,10 +31,8 @@ enum ButtonPage { NoButton, JoinButton, ExitButton };  // pages of JoinOrExit
 
 void GuildInfoView::OnInit() {
     UI_GuildInfoUI& view = *mContentPane();
-    view.m_retipbg->onClick.set({this, &GuildInfoView::Hide});
-    view.m_close->onClick.set({this, &GuildInfoView::Hide});
+    CloseBy({view.m_retipbg, view.m_close, view.m_searchBtn});
     view.m_settingBtn->onClick.set([] { GuildSys::inst().OpenSettingView(); });
-    view.m_searchBtn->onClick.set({this, &GuildInfoView::Hide});
     view.m_joinBtn->onClick.set({this, &GuildInfoView::Join});
     view.m_ExitBtn->onClick.set({this, &GuildInfoView::LevelGuild});
     m_exitText = view.m_ExitBtn->title();
@@ -42,7 +40,6 @@ void GuildInfoView::OnInit() {
 }
 
 void GuildInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &GuildInfoView::GuildDataRspd);
     m_listening.to(this, &GuildInfoView::GuildInfoRspd);
     m_listening.to(this, &GuildInfoView::EnterDataRspd);

@@ -22,13 +22,11 @@ static const TextId removeTitle = 60013, demoteTitle = 60014, promoteTitle = 600
 
 void GuildMemberInfoView::OnInit() {
     UI_Guild_MemberInfoUI& view = *mContentPane();
-    view.m_retipbg->onClick.set({this, &GuildMemberInfoView::Hide});
-    view.m_close->onClick.set({this, &GuildMemberInfoView::Hide});
+    CloseBy({view.m_retipbg, view.m_close});
     view.m_impeachmentBtn->onClick.set({this, &GuildMemberInfoView::Impeach});
 }
 
 void GuildMemberInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &GuildMemberInfoView::GuildMemberInfoRspd);
     m_listening.to(this, &GuildMemberInfoView::GuildDataRspd);
 }

@@ -15,8 +15,7 @@ REGISTER_WINDOW(GuildReviewView, Layer::Result);
 
 void GuildReviewView::OnInit() {
     Guild::UI_Guild_ReviewUI& view = *mContentPane();
-    view.m_close->onClick.set({this, &GuildReviewView::Hide});
-    view.m_retipbg->onClick.set({this, &GuildReviewView::Hide});
+    CloseBy({view.m_close, view.m_retipbg});
     view.m_recruitBtn->onClick.set([this] { SwitchViewType(0); });
     view.m_selfRakingBtn->onClick.set([this] { SwitchViewType(1); });
     view.m_okBtn->onClick.set({this, &GuildReviewView::Publish});
@@ -24,7 +23,6 @@ void GuildReviewView::OnInit() {
 }
 
 void GuildReviewView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildReviewView::UpdateTime);
     m_listening.to(this, &GuildReviewView::AuditRspd);
     m_listening.to(this, &GuildReviewView::ApplyListRspd);

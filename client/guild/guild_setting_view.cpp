@@ -14,7 +14,7 @@ static const TextId forbiddenWordInRules = 93001;
 
 void GuildSettingView::OnInit() {
     Guild::UI_Guild_SettingUI& view = *mContentPane();
-    view.m_close->onClick.set({this, &GuildSettingView::Hide});
+    CloseBy({view.m_close});
     view.m_desc_input->onChanged.set({this, &GuildSettingView::DescInputOnChanged});
     view.m_selectIcon->onClick.set([] { uiWindowManager::inst().ShowWindow<GuildBadgeView>(); });
     view.m_sureBtn->onClick.set({this, &GuildSettingView::Save});

@@ -10,7 +10,6 @@ class GuildSettingView : public UIWindowBase<Guild::UI_Guild_SettingUI> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
 

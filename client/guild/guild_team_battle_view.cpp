@@ -50,15 +50,13 @@ static int powerWithBonus(int heroId) {
 
 void GuildTeamBattleView::OnInit() {
     UI_Guild_TeamBattleView& view = *mContentPane();
-    view.m_exitBtn->onClick.set({this, &GuildTeamBattleView::Hide});
-    view.m_cover->onClick.set({this, &GuildTeamBattleView::Hide});
+    CloseBy({view.m_exitBtn, view.m_cover});
     for (UI_HeroCom* place : {view.m_hero1, view.m_hero2, view.m_hero3, view.m_hero4})
         place->onClick.set({this, &GuildTeamBattleView::OnHeroClick});
     view.m_battleBtn->onClick.set({this, &GuildTeamBattleView::OnBattleClick});
 }
 
 void GuildTeamBattleView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &GuildTeamBattleView::MapRspd);
 }
 
@@ -179,14 +177,12 @@ void GuildTeamBattleView::OnBattleClick() {
 
 void GuildTeamChooseHeroView::OnInit() {
     UI_Guild_TeamChooseHeroView& view = *mContentPane();
-    view.m_retipbg->onClick.set({this, &GuildTeamChooseHeroView::Hide});
-    view.m_close->onClick.set({this, &GuildTeamChooseHeroView::Hide});
+    CloseBy({view.m_retipbg, view.m_close});
     view.m_sureBtn->onClick.set({this, &GuildTeamChooseHeroView::SureBattleHeros});
     DefaultStates();
 }
 
 void GuildTeamChooseHeroView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &GuildTeamChooseHeroView::HeroListRspd);
     m_listening.to(heroProxy::inst().changed, this, &GuildTeamChooseHeroView::ShowHeroes);
 }
@@ -307,14 +303,12 @@ void GuildTeamChooseHeroView::SureBattleHeros() {
 
 void GuildTeamFinalView::OnInit() {
     UI_Guild_TeamFinalBattleView& view = *mContentPane();
-    view.m_exitBtn->onClick.set({this, &GuildTeamFinalView::Hide});
-    view.m_cover->onClick.set({this, &GuildTeamFinalView::Hide});
+    CloseBy({view.m_exitBtn, view.m_cover});
     view.m_info_btn->onClick.set({this, &GuildTeamFinalView::ShowTipView});
     view.m_battleBtn->onClick.set({this, &GuildTeamFinalView::OnBattleClick});
 }
 
 void GuildTeamFinalView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &GuildTeamFinalView::MapRspd);
 }
 

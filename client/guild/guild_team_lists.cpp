@@ -30,15 +30,13 @@ static std::string memberCountText(int members) {
 
 void GuildTeamRankView::OnInit() {
     UI_Guild_TeamRankingView& view = *mContentPane();
-    view.m_closetipbg->onClick.set({this, &GuildTeamRankView::Hide});
-    view.m_closeBtn->onClick.set({this, &GuildTeamRankView::Hide});
+    CloseBy({view.m_closetipbg, view.m_closeBtn});
     view.m_guildRakingBtn->onClick.set([this] { SwitchViewType(EGuildTeamRankTyep::Guild); });
     view.m_selfRakingBtn->onClick.set([this] { SwitchViewType(EGuildTeamRankTyep::Person); });
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");
 }
 
 void GuildTeamRankView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &GuildTeamRankView::PersonRankRspd);
 }
 
@@ -130,8 +128,7 @@ void GuildTeamRankView::RankItemRender(int index, UI_guildrankItem& row) {
 
 void GuildTeamRewardView::OnInit() {
     UI_Guild_TeamRewardView& view = *mContentPane();
-    view.m_closetipbg->onClick.set({this, &GuildTeamRewardView::Hide});
-    view.m_closeBtn->onClick.set({this, &GuildTeamRewardView::Hide});
+    CloseBy({view.m_closetipbg, view.m_closeBtn});
     view.m_guildBtn->onClick.set([this] { SwitchViewType(EGuildTeamRewardTyep::Guild); });
     view.m_selfBtn->onClick.set([this] { SwitchViewType(EGuildTeamRewardTyep::Person); });
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold");

@@ -36,7 +36,6 @@ class GuildTeamRewardView : public UIWindowBase<Guild::UI_Guild_TeamRewardView> 
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

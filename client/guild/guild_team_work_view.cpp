@@ -35,7 +35,7 @@ static const GuildTeamBattleLevel& campAt(int index) {
 
 void GuildTeamWorkView::OnInit() {
     UI_Guild_TeamWorkView& view = *mContentPane();
-    view.m_exitBtn->onClick.set({this, &GuildTeamWorkView::Hide});
+    CloseBy({view.m_exitBtn});
     view.m_rankBtn->onClick.set([] { GuildProxy::inst().GetGuild_TeamBattleGuildRankRqst(); });
     view.m_rewardBtn->onClick.set([] { GuildProxy::inst().GetGuild_TeamBattleRewardListRqst(); });
     view.m_info_btn->onClick.set([] { GuildSys::inst().OpenTeamTipView(); });
@@ -44,7 +44,6 @@ void GuildTeamWorkView::OnInit() {
 }
 
 void GuildTeamWorkView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &GuildTeamWorkView::UpdateTime);
     m_listening.to(this, &GuildTeamWorkView::PrizesRspd);
 }
@@ -150,9 +149,9 @@ void GuildTeamWorkView::OnFinalSpotClick() {
 }
 
 void GuildTeamTipView::OnInit() {
-    mContentPane()->m_closetipbg->onClick.set({this, &GuildTeamTipView::Hide});
+    CloseBy({mContentPane()->m_closetipbg});
 }
 
 void GuildTeamFinalTipView::OnInit() {
-    mContentPane()->m_closetipbg->onClick.set({this, &GuildTeamFinalTipView::Hide});
+    CloseBy({mContentPane()->m_closetipbg});
 }

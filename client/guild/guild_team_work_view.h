@@ -37,7 +37,6 @@ class GuildTeamTipView : public UIWindowBase<Guild::UI_Guild_TeamTipView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 };
 
 // The rules of the castle. Only scripts open this window.
@@ -47,5 +46,4 @@ class GuildTeamFinalTipView : public UIWindowBase<Guild::UI_Guild_TeamFinalTipVi
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 };

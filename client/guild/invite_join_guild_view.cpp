@@ -10,8 +10,7 @@ REGISTER_WINDOW(InviteJoinGuildView, Layer::Result);
 
 void InviteJoinGuildView::OnInit() {
     Guild::UI_JoinGuildView& view = *mContentPane();
-    view.m_closetipbg->onClick.set({this, &InviteJoinGuildView::Hide});
-    view.m_double_cancelBtn->onClick.set({this, &InviteJoinGuildView::Hide});
+    CloseBy({view.m_closetipbg, view.m_double_cancelBtn});
     view.m_double_okBtn->onClick.set({this, &InviteJoinGuildView::GoToGuilds});
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_gold");
 }

@@ -10,7 +10,6 @@ class InviteJoinGuildView : public UIWindowBase<Guild::UI_JoinGuildView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnHide() override;
 
   private:

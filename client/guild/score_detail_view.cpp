@@ -17,7 +17,7 @@ void ScoreDetailController::ShowRewardDetail(std::vector<OneItem> itemsList, eng
 }
 
 void ScoreDetailView::OnInit() {
-    mContentPane()->m_cover->onClick.set({this, &ScoreDetailView::Hide});
+    CloseBy({mContentPane()->m_cover});
 }
 
 void ScoreDetailView::OnShown() {

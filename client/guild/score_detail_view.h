@@ -17,7 +17,6 @@ class ScoreDetailController : public Singleton<ScoreDetailController> {
 class ScoreDetailView : public UIWindowBase<Guild::UI_ScoreDetailView> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

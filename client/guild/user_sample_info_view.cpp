@@ -9,7 +9,7 @@ REGISTER_WINDOW(UserSampleInfoView, Layer::Detail);
 
 void UserSampleInfoView::OnInit() {
     mContentPane()->setPosition(0, 0);
-    mContentPane()->m_retipbg->onClick.set({this, &UserSampleInfoView::Hide});
+    CloseBy({mContentPane()->m_retipbg});
 }
 
 void UserSampleInfoView::RefreshUI() {

@@ -11,7 +11,6 @@ class UserSampleInfoView : public UIWindowBase<Guild::UI_UserSampleInfoView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 
   private:
     void HeroRender(int index, Guild::UI_littleheroitem& card);

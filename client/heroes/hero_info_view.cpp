@@ -32,8 +32,7 @@ static const TextId joinTeamTitle = 7, inTeamTitle = 8, isOnExpedition = 100916;
 
 void HeroInfoView::OnInit() {
     UI_HeroInfoUI& view = *mContentPane();
-    view.m_closetipbtn->onClick.set({this, &HeroInfoView::Hide});
-    view.m_tipbg->onClick.set({this, &HeroInfoView::Hide});
+    CloseBy({view.m_closetipbtn, view.m_tipbg});
     view.m_trialBtn->onClick.set({this, &HeroInfoView::OnTrialBtnClick});
     view.m_addBtn->onClick.set({this, &HeroInfoView::AddToTeam});
     view.m_infoselectList->scrollPane()->onScroll.set({this, &HeroInfoView::SetInfoTypeChange});

@@ -12,7 +12,6 @@ struct SkillConfig;
 // trial. The hero repeats an animation of the skill.
 class HeroInfoView : public UIWindowBase<HeroUI::UI_HeroInfoUI> {
   public:
-    HeroInfoView() { CloseOnEscape(); }
     void SetData(const HeroRef& hero);
 
   protected:

@@ -26,6 +26,7 @@ static constexpr double countSeconds = 0.3, pulseSeconds = 0.133;  // numbers co
 
 void HeroLevelUpView::OnInit() {
     UI_HeroLevelUp& view = *mContentPane();
+    CloseOnEscape();
     view.onClick.set({this, &HeroLevelUpView::Tapped});
     view.m_Show->setHook("brightest", {this, &HeroLevelUpView::SetNewLevelInfo});
     view.m_Show->setHook("BarPosEnd", {this, &HeroLevelUpView::BarStartSub});

@@ -7,9 +7,6 @@
 // Celebrates a hero's new level: the card lights up, the used cards are taken off, and the hero's power and the
 // player's experience count up.
 class HeroLevelUpView : public UIWindowBase<HeroUI::UI_HeroLevelUp> {
-  public:
-    HeroLevelUpView() { CloseOnEscape(); }
-
   protected:
     void OnInit() override;
     void OnShown() override;

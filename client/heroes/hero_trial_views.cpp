@@ -24,8 +24,7 @@ REGISTER_WINDOW(HeroTrialWinView, Layer::Consent);
 
 void HeroTrialView::OnInit() {
     UI_HeroTrialView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &HeroTrialView::Hide});
-    view.m_cover->onClick.set({this, &HeroTrialView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover});
     view.m_startBtn->onClick.set({this, &HeroTrialView::OnStartTrialClick});
 }
 
@@ -95,7 +94,7 @@ void HeroTrialView::OnStartTrialClick() {
 }
 
 void HeroTrialWinView::OnInit() {
-    mContentPane()->m_okBtn->onClick.set({this, &HeroTrialWinView::Hide});
+    CloseBy({mContentPane()->m_okBtn});
     UIVfxDatas::Place(mContentPane()->m_winVfx, "ui_ray_v", {0, 0, 1}, 100);
 }
 

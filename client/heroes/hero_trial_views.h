@@ -8,7 +8,6 @@
 // Lists the trials of a hero with their requirements and rewards, and starts the next one.
 class HeroTrialView : public UIWindowBase<HeroUI::UI_HeroTrialView> {
   public:
-    HeroTrialView() { CloseOnEscape(); }
     void SetHeroId(int heroId);
 
   protected:
@@ -25,9 +24,6 @@ class HeroTrialView : public UIWindowBase<HeroUI::UI_HeroTrialView> {
 
 // Shows the reward of a trial that the player has won. Then leads back to the list of trials.
 class HeroTrialWinView : public UIWindowBase<HeroUI::UI_HeroTrialWinView> {
-  public:
-    HeroTrialWinView() { CloseOnEscape(); }
-
   protected:
     void OnInit() override;
     void OnShown() override;

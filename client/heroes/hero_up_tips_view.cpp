@@ -26,7 +26,7 @@ static HeroRef teamHeroAt(int place) {
 
 void HeroUpTipsView::OnInit() {
     BattleMainUI::UI_HeroUpTips& view = *mContentPane();
-    view.m_closetipbg->onClick.set({this, &HeroUpTipsView::Hide});
+    CloseBy({view.m_closetipbg});
     view.m_ToBattleBtn->onClick.set({this, &HeroUpTipsView::ToBattle});
     for (int place = 0; place < heroColours; ++place)
         view.m_born->setHook("card" + std::to_string(place + 1),

@@ -12,7 +12,6 @@
 // tap; others are led to the hero page.
 class HeroUpTipsView : public UIWindowBase<BattleMainUI::UI_HeroUpTips>, public GuideTargets {
   public:
-    HeroUpTipsView() { CloseOnEscape(); }
     // Returns a widget by its name, or a hero's card by its position.
     ui::Widget* GetGObject(const std::string& name) override;
     // Returns whether a hero of the team has enough cards for the next level.

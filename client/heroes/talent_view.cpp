@@ -36,6 +36,7 @@ void TalentView::OnInit() {
 }
 
 void TalentView::AddListeners() {
+    CloseOnEscape();
     m_listening.to(TalentProxy::inst().changed, this, &TalentView::RefreshView);
     m_listening.to(this, &TalentView::Learnt);
 }

@@ -11,7 +11,6 @@ struct TalentConfig;
 // The talents, in three trees that grow upwards. The window slides in over the hero page, and out again.
 class TalentView : public UIWindowBase<TalentUI::UI_TalentView>, public LobbyPage {
   public:
-    TalentView() { CloseOnEscape(); }
     void CrossMovie(MovieType type) override;
 
   protected:

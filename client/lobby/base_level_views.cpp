@@ -23,8 +23,7 @@ REGISTER_WINDOW(BaseLevelDeatilTipView, Layer::Dialog);
 static const TextId levelReached = 100311;
 
 void BaseBaseCarView::OnInit() {
-    mContentPane()->m_retipbg->onClick.set({this, &BaseBaseCarView::Hide});
-    mContentPane()->m_closebtn->onClick.set({this, &BaseBaseCarView::Hide});
+    CloseBy({mContentPane()->m_retipbg, mContentPane()->m_closebtn});
 }
 
 void BaseBaseCarView::OnShown() {
@@ -100,7 +99,7 @@ void BaseBaseCarView::OnHide() {
 }
 
 void BaseLevelDeatilTipView::OnInit() {
-    mContentPane()->m_closetipbg->onClick.set({this, &BaseLevelDeatilTipView::Hide});
+    CloseBy({mContentPane()->m_closetipbg});
 }
 
 // The table lists the rewards in the order of the levels: the first is for level 1.

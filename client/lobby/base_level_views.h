@@ -13,7 +13,6 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
 
@@ -27,6 +26,5 @@ class BaseBaseCarView : public UIWindowBase<BaseHomeUI::UI_BaseHomeCar> {
 class BaseLevelDeatilTipView : public UIWindowBase<ShopUI::UI_baseLevelDeatilCom> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 };

@@ -30,8 +30,7 @@ static constexpr int keyItem = 17, hour = 3600;
 
 void ChestInfoView::OnInit() {
     UI_ChestInfo& view = *mContentPane();
-    view.m_closetipbg->onClick.set({this, &ChestInfoView::Hide});
-    view.m_boxClose->onClick.set({this, &ChestInfoView::Hide});
+    CloseBy({view.m_closetipbg, view.m_boxClose});
     view.m_startUlockBtn->onClick.set({this, &ChestInfoView::StartUnlocking});
     view.m_unlockBtn->onClick.set({this, &ChestInfoView::OpenChest});
     view.m_keyUlockBtn->onClick.set({this, &ChestInfoView::OpenWithKeys});
@@ -40,7 +39,6 @@ void ChestInfoView::OnInit() {
 }
 
 void ChestInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &ChestInfoView::UpdateTime);
 }
 

@@ -23,8 +23,7 @@ static constexpr Parameter standardAvatar{40001}, standardFrame{132};
 
 void HeadView::OnInit() {
     UI_HeadView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &HeadView::Hide});
-    view.m_closetipbg->onClick.set({this, &HeadView::Hide});
+    CloseBy({view.m_closeBtn, view.m_closetipbg});
     view.m_okBtn->onClick.set({this, &HeadView::OnOkBtnClick});
     view.m_selectedCtrl->onChanged.set({this, &HeadView::RefreshView});
 }

@@ -16,7 +16,6 @@ class HeadView : public UIWindowBase<BattleMainUI::UI_HeadView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

@@ -65,8 +65,7 @@ static void showRunes(View& view, const std::array<int, 4>& full, bool isPrice) 
 
 void RuneBoxView::OnInit() {
     UI_RuneBoxUI& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &RuneBoxView::Hide});
-    view.m_closetipbg->onClick.set({this, &RuneBoxView::Hide});
+    CloseBy({view.m_closeBtn, view.m_closetipbg});
     view.m_ActiveBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Active); });
     view.m_upgradeBtn->onClick.set([] { BattleMainSys::inst().ShowRuneBoxTipeView(E_RuneBoxTipsType::Upgrade); });
     const auto open = [] { BattleMainProxy::inst().RuneBoxOpenRqst(); };
@@ -77,7 +76,6 @@ void RuneBoxView::OnInit() {
 }
 
 void RuneBoxView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RuneBoxView::UpdateTime);
     m_listening.to(gameDataPorx::inst().changed, this, &RuneBoxView::RefreshUI);
 }
@@ -149,8 +147,7 @@ void RuneBoxView::ChestLevelUpVfx(bool isBest) {
 // ---- Waking up and upgrading
 
 void RuneBoxTipsView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &RuneBoxTipsView::Hide});
-    mContentPane()->m_closetipbg->onClick.set({this, &RuneBoxTipsView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_closetipbg});
     mContentPane()->m_ActiveBtn->onClick.set({this, &RuneBoxTipsView::Pay});
 }
 

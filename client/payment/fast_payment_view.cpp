@@ -17,12 +17,10 @@ REGISTER_WINDOW(FastPaymentView, Layer::Box);
 static constexpr int packId = 20003;
 
 void FastPaymentView::OnInit() {
-    mContentPane()->m_closetipbg->onClick.set({this, &FastPaymentView::Hide});
-    mContentPane()->m_closeBtn->onClick.set({this, &FastPaymentView::Hide});
+    CloseBy({mContentPane()->m_closetipbg, mContentPane()->m_closeBtn});
 }
 
 void FastPaymentView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &FastPaymentView::ShowOffer);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &FastPaymentView::ShowBonus);
 }

@@ -27,12 +27,7 @@ static std::optional<ShopPassport> passOffer() {
 }
 
 void MazePassInfoView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &MazePassInfoView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &MazePassInfoView::Hide});
-}
-
-void MazePassInfoView::AddListeners() {
-    CloseOnEscape();
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
 }
 
 void MazePassInfoView::OnShown() {

@@ -11,7 +11,6 @@
 class MazePassInfoView : public UIWindowBase<ShopUI::UI_mazePassView> {
   protected:
     void OnInit() override;
-    void AddListeners() override;
     void OnShown() override;
 
   private:

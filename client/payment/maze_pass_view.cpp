@@ -46,13 +46,12 @@ static bool isWaitingForItsDay(const SeasonRank& step) {
 void MazePassView::OnInit() {
     BattleMainUI::UI_MazePassView& view = *mContentPane();
     view.m_progressBar->setValue(0);
-    view.m_closeBtn->onClick.set({this, &MazePassView::Hide});
+    CloseBy({view.m_closeBtn});
     view.m_levelBtn->onClick.set({this, &MazePassView::ToggleHint});
     view.m_BuyBtn->onClick.set([this] { ShopSys::inst().ShowMazePassInfoView(orderFrom); });
 }
 
 void MazePassView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &MazePassView::SetTime);
 }
 

@@ -16,10 +16,8 @@ class OfferWindow : public UIWindowBase<T> {
   protected:
     void OnInit() override {
         T& view = *this->mContentPane();
-        view.m_closetipbg->onClick.set({this, &OfferWindow::Hide});
-        view.m_closeBtn->onClick.set({this, &OfferWindow::Hide});
+        this->CloseBy({view.m_closetipbg, view.m_closeBtn});
     }
-    void AddListeners() override { this->CloseOnEscape(); }
     void OnShown() override {
         T& view = *this->mContentPane();
         if constexpr (requires { view.m_startVfx; }) {

@@ -28,14 +28,8 @@ class PassWindow : public UIWindowBase<T> {
     virtual void setData() = 0;
 
   protected:
-    void OnInit() override {
-        this->mContentPane()->m_cover->onClick.set({this, &PassWindow::Hide});
-        this->mContentPane()->m_closeBtn->onClick.set({this, &PassWindow::Hide});
-    }
-    void AddListeners() override {
-        this->CloseOnEscape();
-        this->m_listening.to(this, &PassWindow::ActivityDataRspd);
-    }
+    void OnInit() override { this->CloseBy({this->mContentPane()->m_cover, this->mContentPane()->m_closeBtn}); }
+    void AddListeners() override { this->m_listening.to(this, &PassWindow::ActivityDataRspd); }
     void OnShown() override {
         orderFrom = ShopSys::inst().orderFrom;
         setData();

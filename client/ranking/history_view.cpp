@@ -17,8 +17,7 @@ using BattleMainUI::UI_History;
 REGISTER_WINDOW(HistoryView, Layer::Dialog);
 
 void HistoryView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &HistoryView::Hide});
-    mContentPane()->m_closetipbg->onClick.set({this, &HistoryView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_closetipbg});
     mContentPane()->m_list->setVirtual();
 }
 

@@ -11,7 +11,6 @@ class HistoryView : public UIWindowBase<BattleMainUI::UI_historyView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

@@ -12,8 +12,7 @@
 REGISTER_WINDOW(RankAwardView, Layer::Detail);
 
 void RankAwardView::OnInit() {
-    mContentPane()->m_closebtn->onClick.set({this, &RankAwardView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &RankAwardView::Hide});
+    CloseBy({mContentPane()->m_closebtn, mContentPane()->m_cover});
 }
 
 void RankAwardView::OnShown() {

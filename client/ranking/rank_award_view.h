@@ -12,7 +12,6 @@ class RankAwardView : public UIWindowBase<BattleMainUI::UI_RankAward> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

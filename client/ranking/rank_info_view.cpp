@@ -41,11 +41,10 @@ void RankInfoView::OnInit() {
     ui::List& list = *mContentPane()->m_content->m_RnakInfoList;
     list.setVirtual();
     list.scrollPane()->onScroll.add({this, &RankInfoView::onScroll});
-    mContentPane()->m_closeBtn->onClick.set({this, &RankInfoView::Hide});
+    CloseBy({mContentPane()->m_closeBtn});
 }
 
 void RankInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &RankInfoView::GiftsChanged);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankInfoView::SetBuffCD);
 }

@@ -47,8 +47,7 @@ static std::string badgeUrl(const std::string& badge) {
 void RankingView::OnInit() {
     UI_rankingView& view = *mContentPane();
     view.m_rankList->setVirtual();
-    view.m_closeBtn->onClick.set({this, &RankingView::Hide});
-    view.m_closetipbg->onClick.set({this, &RankingView::Hide});
+    CloseBy({view.m_closeBtn, view.m_closetipbg});
     view.m_rewardRankingBtn->onClick.set({this, &RankingView::ShowRewardRanking});
     view.m_rewardBtn->onClick.set({this, &RankingView::GetSeasonReward});
     view.m_lockClick->onClick.set({this, &RankingView::ShowLockedTips});
@@ -58,7 +57,6 @@ void RankingView::OnInit() {
 }
 
 void RankingView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &RankingView::GuildEntered);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankingView::SetCountDown);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RankingView::AskForList);

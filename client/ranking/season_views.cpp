@@ -35,13 +35,12 @@ bool SeasonRankingsTipsView::WasSeen(bool isOver, int seasonId) {
 }
 
 void SeasonRankingsTipsView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &SeasonRankingsTipsView::Hide});
+    CloseBy({mContentPane()->m_closeBtn});
     mContentPane()->m_okBtn->onClick.set({this, &SeasonRankingsTipsView::ShowWeekRankView});
     mContentPane()->m_getAwardBtn->onClick.set({this, &SeasonRankingsTipsView::GetReward});
 }
 
 void SeasonRankingsTipsView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &SeasonRankingsTipsView::SeasonChanged);
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &SeasonRankingsTipsView::SetCoolDown);
 }
@@ -123,8 +122,7 @@ void SeasonRankingsTipsView::GetReward() {
 // ---- Prizes
 
 void seasonRankingRewardView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &seasonRankingRewardView::Hide});
-    mContentPane()->m_closetipbg->onClick.set({this, &seasonRankingRewardView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_closetipbg});
 }
 
 void seasonRankingRewardView::OnShown() {

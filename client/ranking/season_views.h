@@ -37,7 +37,6 @@ class seasonRankingRewardView : public UIWindowBase<BattleMainUI::UI_seasonRanki
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

@@ -45,8 +45,7 @@ bool NewItemTipView::AnnounceNext() {
 }
 
 void NewItemTipView::OnInit() {
-    mContentPane()->m_cover->onClick.set({this, &NewItemTipView::Hide});
-    mContentPane()->m_okBtn->onClick.set({this, &NewItemTipView::Hide});
+    CloseBy({mContentPane()->m_cover, mContentPane()->m_okBtn});
     constexpr float aroundTheCard = 3;
     UIVfxDatas::PlaceOnce(mContentPane()->m_cardPoint, "ui_flash_gold", aroundTheCard);
 }

@@ -5,11 +5,8 @@
 
 // A list of items that scripts fill. When it closes, the main window opens.
 class ShowBoxItemView : public UIWindowBase<ShopUI::UI_ShowBoxItemUI> {
-  public:
-    ShowBoxItemView() { CloseOnEscape(); }
-
   protected:
-    void OnInit() override { mContentPane()->m_okBtn->onClick.set({this, &ShowBoxItemView::Hide}); }
+    void OnInit() override { CloseBy({mContentPane()->m_okBtn}); }
     void OnHide() override {
         if (!uiWindowManager::inst().isHideAllWindow) uiWindowManager::inst().ShowWindow<MainView>();
     }

@@ -11,13 +11,11 @@
 REGISTER_WINDOW(BuyItemSureView, Layer::Level);
 
 void BuyItemSureView::OnInit() {
-    mContentPane()->m_CloseBtn->onClick.set({this, &BuyItemSureView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &BuyItemSureView::Hide});
+    CloseBy({mContentPane()->m_CloseBtn, mContentPane()->m_cover});
     mContentPane()->m_BuyBtn->onClick.set({this, &BuyItemSureView::OnItemClick});
 }
 
 void BuyItemSureView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(gameDataPorx::inst().changed, this, &BuyItemSureView::ShowPrice);
 }
 

@@ -16,14 +16,12 @@ using ShopUI::UI_DailyFortuneInfo;
 REGISTER_WINDOW(DailyFortuneInfoView, Layer::Level);
 
 void DailyFortuneInfoView::OnInit() {
-    mContentPane()->m_cover->onClick.set({this, &DailyFortuneInfoView::Hide});
-    mContentPane()->m_boxClose->onClick.set({this, &DailyFortuneInfoView::Hide});
+    CloseBy({mContentPane()->m_cover, mContentPane()->m_boxClose});
     mContentPane()->m_cardBg->onClick.set({this, &DailyFortuneInfoView::SetCardTips});
     mContentPane()->m_buyBtn->onClick.set({this, &DailyFortuneInfoView::BuyChest});
 }
 
 void DailyFortuneInfoView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(GameEventType::EVENT_SHOPDATA_REFRESH, this, &DailyFortuneInfoView::ShopChanged);
 }
 

@@ -12,8 +12,7 @@
 REGISTER_WINDOW(ShopAvatarInfoView, Layer::Notice);
 
 void ShopAvatarInfoView::OnInit() {
-    mContentPane()->m_CloseBtn->onClick.set({this, &ShopAvatarInfoView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &ShopAvatarInfoView::Hide});
+    CloseBy({mContentPane()->m_CloseBtn, mContentPane()->m_cover});
 }
 
 void ShopAvatarInfoView::SetData(const ShopHeadItem& data) {

@@ -14,7 +14,6 @@ class ShopAvatarInfoView : public UIWindowBase<ShopUI::UI_ShopAvatarInfoUI> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 
   private:
     int m_avatar = 0;

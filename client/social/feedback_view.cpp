@@ -13,8 +13,7 @@ static const TextId inAMinute = 14006;
 
 void FeedbackView::OnInit() {
     MailUI::UI_feedbackView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &FeedbackView::Hide});
-    view.m_cover->onClick.set({this, &FeedbackView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover});
     view.m_sendBtn->onClick.set({this, &FeedbackView::SendFeedBack});
     view.m_inputContent->onChanged.set({this, &FeedbackView::KeepDraft});
     view.m_inputContent->setText(MailProxy::inst().feedbackDraft);

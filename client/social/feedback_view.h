@@ -10,7 +10,6 @@ class FeedbackView : public UIWindowBase<MailUI::UI_feedbackView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 
   private:
     void KeepDraft();

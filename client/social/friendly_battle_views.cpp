@@ -19,8 +19,7 @@ REGISTER_WINDOW(FriendlyBattleView, Layer::Result);
 REGISTER_WINDOW(FriendlyBattleOverView, Layer::Consent);
 
 void FriendlyBattleView::OnInit() {
-    mContentPane()->m_closeBtn->onClick.set({this, &FriendlyBattleView::Hide});
-    mContentPane()->m_cover->onClick.set({this, &FriendlyBattleView::Hide});
+    CloseBy({mContentPane()->m_closeBtn, mContentPane()->m_cover});
     mContentPane()->m_contentList->m_battle_1v1->onClick.set({this, &FriendlyBattleView::OnBattle1V1Click});
 }
 
@@ -78,7 +77,7 @@ void FriendlyBattleView::Invite(EMatchType type) {
 // ---- The result
 
 void FriendlyBattleOverView::OnInit() {
-    mContentPane()->m_okBtn->onClick.set({this, &FriendlyBattleOverView::Hide});
+    CloseBy({mContentPane()->m_okBtn});
     constexpr float aroundThePanel = 280;
     UIVfxDatas::PlaceOnce(mContentPane()->m_winVfx, "ui_ray_v", aroundThePanel);
 }

@@ -13,7 +13,6 @@ class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> 
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:
@@ -27,7 +26,6 @@ class FriendlyBattleView : public UIWindowBase<FriendUI::UI_FriendlyBattleView> 
 class FriendlyBattleOverView : public UIWindowBase<FriendUI::UI_FriendlyBattleOverView> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
 };

@@ -10,8 +10,7 @@ REGISTER_WINDOW(MailInfoView, Layer::Notice);
 void MailInfoView::OnInit() {
     MailUI::UI_mailInfoView& view = *mContentPane();
     attachmentItemList = {view.m_item1, view.m_item2, view.m_item3, view.m_item4};
-    view.m_closeBtn->onClick.set({this, &MailInfoView::Hide});
-    view.m_cover->onClick.set({this, &MailInfoView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover});
     view.m_mailContentTxt->m_mailContentTxt->onLink.set({this, &MailInfoView::OnClickLink});
     view.m_mailContentTxt2->m_mailContentTxt2->onLink.set({this, &MailInfoView::OnClickLink});
 }

@@ -17,7 +17,6 @@ class MailInfoView : public UIWindowBase<MailUI::UI_mailInfoView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
 
   private:
     void AddClickEvent(const MailData& mail);

@@ -13,8 +13,7 @@ static const TextId daysLeft = 14001, hoursLeft = 14002, minutesLeft = 14003;
 
 void MailView::OnInit() {
     MailUI::UI_MailView& view = *mContentPane();
-    view.m_closeBtn->onClick.set({this, &MailView::Hide});
-    view.m_cover->onClick.set({this, &MailView::Hide});
+    CloseBy({view.m_closeBtn, view.m_cover});
     view.m_claimAllBtn->onClick.set([] { MailProxy::inst().ClaimMailAttachment(0); });
     view.m_feedbackBtn->onClick.set([] { MailSys::inst().ShowFeedbackView(); });
 }

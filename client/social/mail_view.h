@@ -13,7 +13,6 @@ class MailView : public UIWindowBase<MailUI::UI_MailView> {
 
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

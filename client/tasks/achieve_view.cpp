@@ -28,12 +28,10 @@ void BattleMainSys::ShowAchievementView() {
 }
 
 void AchieveView::OnInit() {
-    mContentPane()->m_close_btn->onClick.set({this, &AchieveView::Hide});
-    mContentPane()->m_closetipbg->onClick.set({this, &AchieveView::Hide});
+    CloseBy({mContentPane()->m_close_btn, mContentPane()->m_closetipbg});
 }
 
 void AchieveView::AddListeners() {
-    CloseOnEscape();
     m_listening.to(this, &AchieveView::RewardRspd);
 }
 

@@ -6,10 +6,10 @@
 // A message box with a check box. The caller receives the state of the check box when the window closes.
 class CheckMsgBoxView : public UIWindowBase<MsgBoxUI::UI_CheckMsgBox> {
   public:
-    CheckMsgBoxView() { CloseOnEscape(); }
     void RefreshView();
 
   protected:
+    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
     bool MayCloseOnEscape() const override;

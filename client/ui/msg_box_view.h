@@ -6,10 +6,10 @@
 // The message box. MsgBoxController holds its content.
 class MsgBoxView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
   public:
-    MsgBoxView() { CloseOnEscape(); }
     void RefreshView();
 
   protected:
+    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
     void OnHide() override;
     bool MayCloseOnEscape() const override;

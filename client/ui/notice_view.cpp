@@ -11,7 +11,7 @@ static constexpr int closeTimer = 5001;
 
 void NoticeView::OnShown() {
     GateProxy::inst().firstShownNotice = true;
-    mContentPane()->m_cover->onClick.set({this, &NoticeView::Hide});
+    CloseBy({mContentPane()->m_cover});
     SetData();
 }
 

@@ -6,7 +6,6 @@
 // The notice of the gate server, shown once in a run before the login. The start of the game goes on when it closes.
 class NoticeView : public UIWindowBase<LoadingUI::UI_NoticeView> {
   public:
-    NoticeView() { CloseOnEscape(); }
     void SetData();
 
   protected:

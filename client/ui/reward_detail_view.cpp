@@ -38,7 +38,7 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
 }
 
 void RewardDetailView::OnShown() {
-    mContentPane()->m_cover->onClick.set({this, &RewardDetailView::Hide});
+    CloseBy({mContentPane()->m_cover});
     SetItemData();
 }
 

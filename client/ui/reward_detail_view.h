@@ -6,7 +6,6 @@
 // A small tip that lists where an amount came from. A touch anywhere closes it.
 class RewardDetailView : public UIWindowBase<common::UI_RewardDetailView> {
   public:
-    RewardDetailView() { CloseOnEscape(); }
     void SetItemData();
 
   protected:

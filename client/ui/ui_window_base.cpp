@@ -61,7 +61,6 @@ void FeatureWindow::DoShowAnimation() {
     uiWindowManager::inst().NoteChange(*this);
     callScriptHook("AddListeners");
     engine::tryOrLog(name, [this] { AddListeners(); });
-    if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
     if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
     callScriptHook("OnShown");
     engine::tryOrLog(name, [this] { OnShown(); });
@@ -88,7 +87,12 @@ void FeatureWindow::onScreenChanged(bool onScreen) {
 }
 
 void FeatureWindow::CloseOnEscape() {
-    m_closesOnEscape = true;
+    m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
+}
+
+void FeatureWindow::CloseBy(std::initializer_list<ui::Widget*> widgets) {
+    for (ui::Widget* widget : widgets) widget->onClick.set({this, &FeatureWindow::Hide});
+    CloseOnEscape();
 }
 
 OFFER(FeatureWindow::URL);

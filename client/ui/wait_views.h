@@ -6,10 +6,6 @@
 
 // Blocks all taps while scripts are busy. The third tap closes it, so that players are never locked out.
 class WaitLoadingView : public UIWindowBase<LoadingUI::UI_waitLoading> {
-  public:
-    // Blocks the back key, too, which would close the window below.
-    WaitLoadingView() { CloseOnEscape(); }
-
   protected:
     bool MayCloseOnEscape() const override { return false; }
     void AddListeners() override;

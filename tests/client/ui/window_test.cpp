@@ -23,10 +23,7 @@ static bool reopensWhenHidden = false;
 // Records which of its hooks ran. Not in the unnamed namespace, because windows are found by their class names.
 class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
   public:
-    HookedView() {
-        ++createdCount;
-        CloseOnEscape();
-    }
+    HookedView() { ++createdCount; }
 
   protected:
     void record(const char* hook) {
@@ -34,7 +31,10 @@ class HookedView : public UIWindowBase<MsgBoxUI::UI_MsgBox> {
         if (hookToHideIn == hook) Hide();
     }
     void OnInit() override { record("init"); }
-    void AddListeners() override { record("listen"); }
+    void AddListeners() override {
+        CloseOnEscape();
+        record("listen");
+    }
     void OnShown() override { record("shown"); }
     void OnHide() override {
         record("hide");
