@@ -186,6 +186,7 @@ static void createResidentGuild(Context& context, int house) {
                                                                            : EGuildJob::Senior;
         joinGuild(context, guildId, residents[i], job);
     }
+    updateOpenGuildList(context, guildId);
     backdateGuild(context, guildId, house);
     if (guild.enter != EGuildEnter::Closed) publishRecruitText(context, guildId, "");
 }

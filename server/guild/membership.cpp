@@ -16,6 +16,7 @@ namespace server {
 static constexpr Parameter memberLimit{40002}, guildPrice{40003}, rankToCreateGuild{40004};
 static constexpr const char* const guildsByCups = "guilds";
 static constexpr const char* const recruitingGuilds = "guild recruits";  // sorted by the time of the recruiting text
+static constexpr const char* const openGuilds = "guild homes";           // guilds that accept members, by average cups
 static constexpr int kickedMail = 40, acceptedMail = 41, replacedMail = 42, rejectedMail = 43, welcomeMail = 2;
 static constexpr int recruitCooldown = 8 * hour, longAbsence = 7 * day;
 
@@ -160,20 +161,38 @@ static std::string closedGuildReason(Context& context, const GuildBook& guild) {
     return static_cast<int>(guild.members.size()) >= maxGuildMembers(context) ? "This guild is full" : "";
 }
 
+void updateOpenGuildList(Context& context, const std::string& guildId) {
+    const GuildBook& guild = readGuildBook(context, guildId);
+    const int members = static_cast<int>(guild.members.size());
+    if (members > 0 && closedGuildReason(context, guild).empty())
+        context.lists.set(openGuilds, guildId, cupsOfGuild(context, guildId) / members);
+    else
+        context.lists.remove(openGuilds, guildId);
+}
+static void updateOpenGuildListAfterLeave(Context& context, const std::string& guildId, const std::string&) {
+    updateOpenGuildList(context, guildId);
+}
+static const AtGuildLeft updateOpenGuildListAfterLeaveHook{&updateOpenGuildListAfterLeave};
+static void updateOpenGuildListAfterCupChange(Context& context, const Player& player, Amount kind, int) {
+    if (kind != Amount::Cup) return;
+    const std::string guildId = guildIdOf(context, player.id);
+    if (!guildId.empty()) updateOpenGuildList(context, guildId);
+}
+static constexpr int afterGuildCups = 1;
+static const AtAmountChanged updateOpenGuildListAfterCupChangeHook{&updateOpenGuildListAfterCupChange, afterGuildCups};
+
 // Returns guilds that the player can join, those with similar cups first, or the best guilds if they are in one.
 static std::vector<std::string> suggestGuilds(Context& context, const Player& player) {
-    constexpr int candidates = 1000;
-    constexpr size_t maxShown = 20;
-    std::vector<ListEntry> found = context.lists.bestEntries(guildsByCups, candidates);
-    if (guildIdOf(context, player.id).empty()) {
-        std::erase_if(found, [&](const ListEntry& one) { return !joinRefusalReason(context, one.id, player).empty(); });
-        std::ranges::stable_sort(found, {}, [&](const ListEntry& one) {
-            return std::abs(one.value / std::ssize(readGuildBook(context, one.id).members) - player.cup);
-        });
-    }
+    constexpr int candidates = 100, maxShown = 20;
+    const bool isMember = !guildIdOf(context, player.id).empty();
+    std::vector<ListEntry> found = isMember ? context.lists.bestEntries(guildsByCups, maxShown)
+                                            : context.lists.nearestEntries(openGuilds, player.cup, candidates);
+    const auto distance = [&](const ListEntry& one) { return std::abs(one.value - player.cup); };
+    if (!isMember) std::ranges::stable_sort(found, {}, distance);
     std::vector<std::string> ids;
     for (const ListEntry& one : found)
-        if (ids.size() < maxShown) ids.push_back(one.id);
+        if (std::ssize(ids) < maxShown && (isMember || joinRefusalReason(context, one.id, player).empty()))
+            ids.push_back(one.id);
     return ids;
 }
 
@@ -268,6 +287,7 @@ static void createGuild(Context& context, const CG_Guild_Create_Rqst& request) {
     guild.description = description;
     guild.enter = request.enterSetting;
     guild.enterCup = request.enterCup;
+    updateOpenGuildList(context, guildId);
 }
 static const RegisterHandler<&createGuild> createGuildHandler;
 
@@ -281,6 +301,7 @@ std::string joinRefusalReason(Context& context, const std::string& guildId, cons
 
 void addNewMember(Context& context, const std::string& guildId, const std::string& playerId) {
     joinGuild(context, guildId, playerId, EGuildJob::Common);
+    updateOpenGuildList(context, guildId);
     addGuildEvent(context, guildId, EGuildEventType::Enter, playerId);
     if (std::exchange(context.editBook<MemberBook>(playerId).wasGreeted, 1) == 0)
         sendMail(context, playerId, {.row = welcomeMail});
@@ -366,6 +387,7 @@ static void changeGuildRules(Context& context, const CG_Guild_Setting_Rqst& requ
         own.guild->description = description;
     own.guild->enter = request.enterSetting;
     own.guild->enterCup = request.enterCup;
+    updateOpenGuildList(context, own.guildId);
     pushGuildChangedToMembers(context, *own.guild);
 }
 static const RegisterHandler<&changeGuildRules> changeGuildRulesHandler;

@@ -17,6 +17,8 @@ std::string translatedText(Context& context, const std::string& table, int row, 
 
 // Creates a guild with one member, its leader. Returns its id, or an empty text if the name is taken.
 std::string registerGuild(Context& context, const std::string& name, const std::string& founder);
+// Updates the guild's entry in the list of guilds that accept members. Call this when its rules change.
+void updateOpenGuildList(Context& context, const std::string& guildId);
 // Shows the guild with this text in the list of guilds that look for members.
 void publishRecruitText(Context& context, const std::string& guildId, const std::string& text);
 // Returns why the player can't join or apply, in English, or an empty text if they can.

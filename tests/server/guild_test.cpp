@@ -298,7 +298,7 @@ void createStrongGuilds(server::Context& context, const std::string& name, int g
         server::Player& player = context.editBook<server::Player>(leader);
         player.id = leader;
         player.cup = 3000 + i;
-        server::registerGuild(context, "Strong " + std::to_string(i), leader);
+        server::updateOpenGuildList(context, server::registerGuild(context, "Strong " + std::to_string(i), leader));
     }
 }
 const server::DebugCommand strongGuildsCommand{&createStrongGuilds};
