@@ -15,8 +15,8 @@ class IModleProx {
     virtual void OnExit() { m_listening.stop(); }
     virtual void OnUpdate() {}
     virtual void saveData() {}
-    // Runs when the player logs out. Deletes their data, so that the model is as at the start of the program. Assign a
-    // new object where possible: `*this = MailProxy();` resets all members, and keeps the listeners.
+    // Runs when the player logs out. Deletes their data by assigning a new object, such as `*this = MailProxy();`. This
+    // resets all members, and keeps the listeners.
     virtual void Forget() = 0;
 
   protected:

@@ -35,9 +35,9 @@ void PvpDataProxy::OnEnter() {
 void PvpDataProxy::Forget() {
     PATCHABLE(PvpDataProxy::Forget);
     const bool showEmo = m_ShowEmo;  // a setting of the device, not of the player
-    static_cast<FightState&>(*this) = {};
-    m_ShowEmo = showEmo;
     m_register.stop();
+    *this = PvpDataProxy();
+    m_ShowEmo = showEmo;
 }
 
 bool PvpDataProxy::isSelfCamp() const {

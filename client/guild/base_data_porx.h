@@ -16,7 +16,7 @@ class BaseDataPorx : public Singleton<BaseDataPorx>, public IModleProx {
     BaseData baseData;
 
     void OnEnter() override {}
-    void Forget() override { baseData = {}; }
+    void Forget() override { *this = BaseDataPorx(); }
     void BaseEvent();
     void GetGoldEvent();
     void LevelUpGoldEvent(int isuse);

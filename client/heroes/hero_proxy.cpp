@@ -29,9 +29,7 @@ void heroProxy::OnEnter() {
 
 void heroProxy::Forget() {
     PATCHABLE(heroProxy::Forget);
-    HeroData = HeroModel();
-    LvUpData = {};
-    allColorHeroes.clear();
+    *this = heroProxy();
     UpdateAllColorHeroes();
 }
 

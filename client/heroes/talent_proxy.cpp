@@ -15,8 +15,7 @@ void TalentProxy::OnEnter() {
 }
 
 void TalentProxy::Forget() {
-    data = {};
-    currTalentType = E_TalentType::Asset;
+    *this = TalentProxy();
 }
 
 int TalentProxy::LevelOf(int talentId) const {

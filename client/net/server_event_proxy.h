@@ -11,7 +11,7 @@
 class ServerEventProxy : public Singleton<ServerEventProxy>, public IModleProx {
   public:
     void OnEnter() override;
-    void Forget() override { data.clear(); }
+    void Forget() override { *this = ServerEventProxy(); }
     // Return the event's data. Get also removes it, Peek doesn't.
     std::optional<std::string> GetServerEventDataByType(EServerEventType type);
     std::optional<std::string> PeekServerEventDataByType(EServerEventType type) const;

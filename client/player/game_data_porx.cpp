@@ -28,9 +28,7 @@ void gameDataPorx::AddListeners() {
 }
 
 void gameDataPorx::Forget() {
-    _data = {};
-    firstGetUserData = true;
-    m_IsReFight = false;
+    *this = gameDataPorx();
 }
 
 void gameDataPorx::CatchUp() {

@@ -15,7 +15,7 @@ class ItemProxy : public Singleton<ItemProxy>, public IModleProx {
     std::map<int, OneItem> itemDatas;
 
     void OnEnter() override;
-    void Forget() override { itemDatas.clear(); }
+    void Forget() override { *this = ItemProxy(); }
 
     const OneItem* GetItemData(int itemId) const;  // null if the player has never had it
     int GetItemCount(int itemId) const;

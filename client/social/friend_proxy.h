@@ -37,7 +37,7 @@ class FriendProxy : public Singleton<FriendProxy>, public IModleProx {
     FriendModels data;
 
     void OnEnter() override;
-    void Forget() override { data = {}; }
+    void Forget() override { *this = FriendProxy(); }
 
     // Returns whether an invitation waits for an answer, whoever has sent it.
     bool isBattleOpening() const { return data.friendlyBattleData.opening; }

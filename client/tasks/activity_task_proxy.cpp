@@ -18,7 +18,7 @@ void ActivityTaskProxy::OnEnter() {
 
 void ActivityTaskProxy::Forget() {
     PATCHABLE(ActivityTaskProxy::Forget);
-    data = {};
+    *this = ActivityTaskProxy();
 }
 
 void ActivityTaskProxy::DailyTaskDataRqst(int cd) {

@@ -164,6 +164,11 @@ class Event {
   public:
     using Listener = Action<Args...>;
 
+    Event() = default;
+    Event(const Event&) = default;
+    // An object keeps its listeners when another one is assigned to it, which replaces only its data.
+    Event& operator=(const Event&) { return *this; }
+
     // A listener that is added twice is called twice.
     void add(Listener listener) { writableListeners().push_back(std::move(listener)); }
     // Does nothing if an equal listener is already there.
