@@ -186,7 +186,7 @@ void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
     PATCHABLE(AccountSys::ServerError, reply);
     // Don't log it as an error: errors are reported to the server, which already knows this one.
     if (reply.errorCode == 0) engine::Log::info(reply.errorInfo);
-    FloatTipsController::inst().ShowTips(noAnswer);
+    if (NetManager::inst().AnswersAction()) FloatTipsController::inst().ShowTips(noAnswer);
 }
 
 void AccountSys::SDKRegisterSuccess(const std::string& data) {
@@ -208,14 +208,12 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
     uiWindowManager::inst().HideWindow<NetLongTimeView>();
-    // Don't replace a box that only code may close. A minor could go on playing by losing the connection.
-    if (uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>() && MsgBoxController::inst().box.okClose) return;
     MsgBoxContent box;
     box.title = noteTitle;
     box.content = engine::Device::hasNetwork() ? noAnswer : noNetwork;
     box.allCancel = true;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
-    MsgBoxController::inst().isNetWorkErrTips = true;
+    MsgBoxController::inst().isNetWorkErrTips = !MsgBoxController::inst().box.okClose;
 }
 
 void AccountSys::ShowWaitView() {

@@ -339,7 +339,8 @@ void NetManager::Deliver(const JsonData& messages, const Head& request) {
 
 // Handles one message. Catches exceptions of its listeners, so that the messages after it are still handled.
 void NetManager::ParseEntry(int command, const std::string& content, const Head& request) {
-    const bool isAnswer = request && command == request->command + 1;  // otherwise, it's a push
+    // All other messages are pushes.
+    const bool isAnswer = request && (command == request->command + 1 || command == GC_Server_Error_Rspd::wCmd);
     if (isAnswer && request->isWithdrawn) return;
     m_answered = isAnswer ? request : nullptr;
     m_isHandlingReplies = true;
