@@ -23,7 +23,7 @@ static const TextId gameAccount = 11006, noGuild = 50007;
 // The page for the platform login that this app offers.
 static constexpr int platformPage = 5;
 
-void BindAccountView::OnShown() {
+void BindAccountView::OnInit() {
     BattleMainUI::UI_BindAccount& view = *mContentPane();
     UIVfxDatas::PlaceOnce(view.m_bindVfx, "ui_flash_white_big");
     view.m_BindType->setSelectedIndex(platformPage);
@@ -82,6 +82,12 @@ void BindView::OnWechatBtnClick() {
     SDKManager::inst().Login(ELoginType::Wechat, "", "", true);
 }
 
+void BindeTipsView::OnInit() {
+    BattleMainUI::UI_BindeTips& view = *mContentPane();
+    view.m_double_okBtn->onClick.set({this, &BindeTipsView::Bind});
+    CloseBy({view.m_double_cancelBtn, view.m_closetipbg, view.m_closeBtn2});
+}
+
 void BindeTipsView::OnShown() {
     if (!AccountProx::inst().CloudAccount) return Hide();
     const CloudAccountInfo& other = *AccountProx::inst().CloudAccount;
@@ -108,9 +114,6 @@ void BindeTipsView::OnShown() {
     view.m_goldnum->setText(Helper::GetMoneyStr(other.coinNum));
     view.m_diamondnum->setText(Helper::GetMoneyStr(other.gemNum));
     view.m_rankSoureText->setText(Helper::GetMoneyStr(other.cup));
-
-    view.m_double_okBtn->onClick.set({this, &BindeTipsView::Bind});
-    CloseBy({view.m_double_cancelBtn, view.m_closetipbg, view.m_closeBtn2});
 }
 
 void BindeTipsView::Bind() {

@@ -8,7 +8,7 @@
 // A dialog in the lobby that suggests binding the account to a platform login.
 class BindAccountView : public UIWindowBase<BattleMainUI::UI_BindAccount> {
   protected:
-    void OnShown() override;
+    void OnInit() override;
 
   private:
     void Bind();
@@ -31,6 +31,7 @@ class BindView : public UIWindowBase<AccountUI::UI_BindView> {
 // Shown if the chosen platform login is bound to another account. The player may switch to that account.
 class BindeTipsView : public UIWindowBase<BattleMainUI::UI_BindeTips> {
   protected:
+    void OnInit() override;
     void OnShown() override;
 
   private:

@@ -35,7 +35,6 @@ void HeroFlashUpgradeView::OnInit() {
 }
 
 void HeroFlashUpgradeView::AddListeners() {
-    OfferWindow::AddListeners();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &HeroFlashUpgradeView::SetRemainTime);
 }
 

@@ -26,7 +26,6 @@ void LimitedChargeView::OnInit() {
 }
 
 void LimitedChargeView::AddListeners() {
-    OfferWindow::AddListeners();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LimitedChargeView::SetBattleChestCountDownText);
 }
 

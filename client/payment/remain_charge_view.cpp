@@ -38,7 +38,6 @@ void RemainChargeView::OnInit() {
 }
 
 void RemainChargeView::AddListeners() {
-    OfferWindow::AddListeners();
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &RemainChargeView::UpdateTime);
 }
 

@@ -11,7 +11,6 @@ static constexpr int closeTimer = 5001;
 
 void NoticeView::OnShown() {
     GateProxy::inst().firstShownNotice = true;
-    CloseBy({mContentPane()->m_cover});
     SetData();
 }
 

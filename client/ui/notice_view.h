@@ -9,6 +9,7 @@ class NoticeView : public UIWindowBase<LoadingUI::UI_NoticeView> {
     void SetData();
 
   protected:
+    void OnInit() override { CloseBy({mContentPane()->m_cover}); }
     void OnShown() override;
     void OnHide() override;
 

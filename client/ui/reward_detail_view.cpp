@@ -38,7 +38,6 @@ void RewardDetailController::ShowRewardDetail(int rewardId, int, std::string_vie
 }
 
 void RewardDetailView::OnShown() {
-    CloseBy({mContentPane()->m_cover});
     SetItemData();
 }
 

@@ -9,5 +9,6 @@ class RewardDetailView : public UIWindowBase<common::UI_RewardDetailView> {
     void SetItemData();
 
   protected:
+    void OnInit() override { CloseBy({mContentPane()->m_cover}); }
     void OnShown() override;
 };

@@ -61,6 +61,7 @@ void FeatureWindow::DoShowAnimation() {
     uiWindowManager::inst().NoteChange(*this);
     callScriptHook("AddListeners");
     engine::tryOrLog(name, [this] { AddListeners(); });
+    if (m_closesOnEscape) m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
     if (m_WindowOpen) m_WindowOpen->play({this, &FeatureWindow::OpenAnimComplete});
     callScriptHook("OnShown");
     engine::tryOrLog(name, [this] { OnShown(); });
@@ -84,10 +85,6 @@ void FeatureWindow::onScreenChanged(bool onScreen) {
     if (parent()) return;
     uiWindowManager::inst().NoteClosed(*this);
     callScriptHook("OnHide");
-}
-
-void FeatureWindow::CloseOnEscape() {
-    m_listening.to(GameEventType::EVENT_CLICK_ESCAPE, this, &FeatureWindow::hideByKey);
 }
 
 void FeatureWindow::CloseBy(std::initializer_list<ui::Widget*> widgets) {

@@ -37,9 +37,9 @@ class FeatureWindow : public ui::Window {
 
     Listening m_listening;  // ends at every hide
 
-    // Lets the back key close the window, as long as MayCloseOnEscape() returns true. Call this while the window opens,
-    // but not in its constructor.
-    void CloseOnEscape();
+    // Lets the back key close the window, as long as MayCloseOnEscape() returns true. Call this in OnInit() or
+    // AddListeners().
+    void CloseOnEscape() { m_closesOnEscape = true; }
     // Lets the back key and taps on these widgets close the window.
     void CloseBy(std::initializer_list<ui::Widget*> widgets);
     virtual bool MayCloseOnEscape() const { return true; }
@@ -49,6 +49,7 @@ class FeatureWindow : public ui::Window {
     void hideByKey() {
         if (MayCloseOnEscape()) Hide();
     }
+    bool m_closesOnEscape = false;
 };
 
 // A window whose content is the generated component T.
