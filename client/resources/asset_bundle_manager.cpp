@@ -82,7 +82,6 @@ std::shared_ptr<AssetBundleItem> AssetBundleManager::GetAssetBundle(ABType type,
     }
     if (!archive && FileUtils::checkFile(packaged)) archive = openArchive(packaged);
     if (!archive) return nullptr;
-    if (type == ABType::UIRes) UIBundleList.push_back(key);
     return assetBundleDic[key] = std::make_shared<AssetBundleItem>(type, std::move(archive));
 }
 
@@ -135,12 +134,11 @@ void AssetBundleManager::UnloadAssetBundle(const std::string& abName) {
 }
 
 void AssetBundleManager::RemoveAllUIAssetBundle() {
-    for (const std::string& key : UIBundleList) assetBundleDic.erase(key);
-    UIBundleList.clear();
+    std::erase_if(assetBundleDic,
+                  [](const auto& entry) { return entry.second && entry.second->type == ABType::UIRes; });
 }
 
 void AssetBundleManager::RemoveUIAssetBundle(const std::string& key) {
-    std::erase(UIBundleList, key);
     assetBundleDic.erase(key);
 }
 

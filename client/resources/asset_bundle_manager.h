@@ -66,5 +66,4 @@ class AssetBundleManager : public Singleton<AssetBundleManager> {
 
   private:
     std::map<std::string, std::shared_ptr<AssetBundleItem>> assetBundleDic;
-    std::vector<std::string> UIBundleList;
 };

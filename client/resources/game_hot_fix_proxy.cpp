@@ -22,8 +22,6 @@
 using engine::Files;
 using engine::Json;
 
-constexpr int maxRounds = 3;
-
 static std::string patchListPath() {
     return Files::persistentFolder() + "/vtq_patch.txt";
 }
@@ -96,103 +94,80 @@ static std::vector<PatchItem> patchesInSourceTree() {
 }
 
 void GameHotFixProxy::checkHotFixUpdate() {
-    const auto& update = HotUpdateProxy::inst().updateData;
     if (!GameConfig::m_IsHotFixLua) {
         hotFix = true;
-    } else if (update && !update->FixPatch.empty() && update->TargetVersion == GameConfig::UpdateVersion) {
-        // Install the saved patches before the download, because windows need theirs when they are created.
-        m_remotePatchList = loadSavedPatches();
-        if (!m_remotePatchList.empty()) install();
-        m_rounds = maxRounds;
-        loadPatchListFile();
-    } else {
-        m_remotePatchList = GameConfig::m_IsAssetBundle ? loadSavedPatches() : patchesInSourceTree();
-        applyPatchComplete();
+        return;
     }
+    // Install the saved patches before any download, because windows need theirs when they are created.
+    m_remotePatchList = GameConfig::m_IsAssetBundle ? loadSavedPatches() : patchesInSourceTree();
+    install();
+    const auto& update = HotUpdateProxy::inst().updateData;
+    if (update && !update->FixPatch.empty() && update->TargetVersion == GameConfig::UpdateVersion)
+        loadPatchListFile();
+    else
+        hotFix = true;
 }
 
 void GameHotFixProxy::loadPatchListFile() {
-    m_hasList = false;
     DownloadItem archive;
     archive.path = HotUpdateProxy::inst().updateData->FixPath + HotUpdateProxy::inst().updateData->FixPatch;
     archive.callback = [this](const DownloadItem&, const Download& got) { patchListLoadSuccess(got.bytes); };
-    archive.failedCallback = [](const DownloadItem& item, const std::string& error) {
+    archive.failedCallback = [this](const DownloadItem& item, const std::string& error) {
         Logger::error("the patches can't be downloaded from " + item.path + ": " + error);
+        hotFix = true;
     };
     VexorDownloader::inst().addLoadTask(std::move(archive));
-    VexorDownloader::inst().downloadStart([this] { loadPatchItemList(); });
+    VexorDownloader::inst().downloadStart(nullptr);
 }
 
+// Adds the changed patches to the running download.
 void GameHotFixProxy::patchListLoadSuccess(const std::string& bytes) {
     if (!EncryptoUtils::IsMD5Match(bytes, HotUpdateProxy::inst().updateData->FixPatchMD5))
-        return Logger::error("the downloaded archive of patches is damaged: its MD5 is wrong");
+        throw std::runtime_error("the downloaded archive of patches is damaged: its MD5 is wrong");
     const auto read = [this](const std::string& text, const std::string&, const std::string&) {
         comparePatchList(text);
     };
     ZipUtils::Decompress(bytes, "cfg/", read, false);
-}
-
-void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
-    const std::vector<PatchItem> saved = undamagedPatches();
-    m_remotePatchList = parsePatchFileStr(remotePatchStr);
-    m_dlPatchList.clear();
-    for (const PatchItem& patch : m_remotePatchList) {
-        const auto known = std::ranges::find(saved, patch.path, &PatchItem::path);
-        if (known == saved.end() || known->md5 != patch.md5) m_dlPatchList.push_back(patch);
-    }
-    m_hasList = true;
-}
-
-void GameHotFixProxy::loadPatchItemList() {
-    if (m_hasList) return loadPatches(std::vector(m_dlPatchList));
-    if (--m_rounds > 0) return loadPatchListFile();
-    m_remotePatchList = loadSavedPatches();
-    applyPatchComplete();
-}
-
-void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
-    m_failedPatchList.clear();
-    for (const PatchItem& patch : patches) {
-        DownloadItem file;
-        file.path = HotUpdateProxy::inst().updateData->FixPath + patch.getHashPath();
-        file.callback = [this, patch](const DownloadItem&, const Download& got) { patchLoaded(patch, got.bytes); };
-        file.failedCallback = [this, patch](const DownloadItem& item, const std::string& error) {
-            Logger::error("a patch can't be downloaded from " + item.path + ": " + error);
-            m_failedPatchList.push_back(patch);
-        };
-        VexorDownloader::inst().addLoadTask(std::move(file));
-    }
     VexorDownloader::inst().downloadStart([this] { patchesLoadComplete(); });
 }
 
-void GameHotFixProxy::patchLoaded(const PatchItem& patch, const std::string& bytes) {
-    const bool isUndamaged = EncryptoUtils::IsMD5Match(bytes, patch.md5);
-    if (!isUndamaged)
-        Logger::error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
-                      "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
-    const auto check = [&] { ScriptSource::open(bytes, patch.path); };
-    const bool isValid =
-        isUndamaged && (patch.asset_type != E_PATCH_ASSET_TYPE::Lua || engine::tryOrLog("patch", check));
-    if (!isValid || !FileUtils::saveFileCheckDir(bytes, patchPath(patch))) m_failedPatchList.push_back(patch);
+void GameHotFixProxy::comparePatchList(const std::string& remotePatchStr) {
+    m_remotePatchList = parsePatchFileStr(remotePatchStr);
+    std::vector<PatchItem> changed = m_remotePatchList;
+    for (const PatchItem& saved : undamagedPatches()) std::erase(changed, saved);
+    loadPatches(changed);
+}
+
+static void savePatch(const PatchItem& patch, const std::string& bytes) {
+    if (!EncryptoUtils::IsMD5Match(bytes, patch.md5))
+        throw std::runtime_error("MD5 Match failed " + patch.getHashPath() + " MD5 : " + patch.md5 +
+                                 "   FileMD5 :" + EncryptoUtils::MD5Encrypt(bytes));
+    if (patch.asset_type == E_PATCH_ASSET_TYPE::Lua) ScriptSource::open(bytes, patch.path);
+    if (!FileUtils::saveFileCheckDir(bytes, patchPath(patch)))
+        throw std::runtime_error("can't write " + patchPath(patch));
+}
+
+void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
+    for (const PatchItem& patch : patches) {
+        DownloadItem file;
+        file.path = HotUpdateProxy::inst().updateData->FixPath + patch.getHashPath();
+        file.callback = [patch](const DownloadItem&, const Download& got) { savePatch(patch, got.bytes); };
+        file.failedCallback = [this, patch](const DownloadItem& item, const std::string& error) {
+            Logger::error("a patch can't be downloaded from " + item.path + ": " + error);
+            std::erase(m_remotePatchList, patch);  // the next start tries it again
+        };
+        VexorDownloader::inst().addLoadTask(std::move(file));
+    }
 }
 
 void GameHotFixProxy::patchesLoadComplete() {
-    if (!m_failedPatchList.empty() && --m_rounds > 0) return loadPatches(std::vector(m_failedPatchList));
-    // Patches that failed to load aren't installed. The next start downloads them again.
-    std::erase_if(m_remotePatchList, [&](const PatchItem& patch) {
-        return std::ranges::find(m_failedPatchList, patch.path, &PatchItem::path) != m_failedPatchList.end();
-    });
     savePatchList(m_remotePatchList);
     GameConfig::LuaHotFixVersion = HotUpdateProxy::inst().updateData->TargetVersion;
     LocalDataUtils::setInt(E_LOCAL_DATA::GameVersion, GameConfig::LuaHotFixVersion);
-    applyPatchComplete();
+    install();
+    hotFix = true;
 }
 
 void GameHotFixProxy::install() {
     engine::tryOrLog("the patches", [&] { PatchesArrived.raise(m_remotePatchList); });
-}
-
-void GameHotFixProxy::applyPatchComplete() {
-    install();
-    hotFix = true;
 }

@@ -24,14 +24,9 @@ class GameHotFixProxy : public Singleton<GameHotFixProxy>, public IModleProx {
     void loadPatchListFile();
     void patchListLoadSuccess(const std::string& bytes);
     void comparePatchList(const std::string& remotePatchStr);
-    void loadPatchItemList();
     void loadPatches(const std::vector<PatchItem>& patches);
-    void patchLoaded(const PatchItem& patch, const std::string& bytes);
     void patchesLoadComplete();
     void install();
-    void applyPatchComplete();
 
-    std::vector<PatchItem> m_remotePatchList, m_dlPatchList, m_failedPatchList;
-    bool m_hasList = false;  // the server's list has arrived
-    int m_rounds = 0;        // rounds of downloads that are left
+    std::vector<PatchItem> m_remotePatchList;  // the patches of this run
 };

@@ -192,7 +192,6 @@ engine::Routine HotUpdateProxy::CompareBundles(std::vector<ABFileData> files) {
 }
 
 void HotUpdateProxy::DownLoadAssetBundles() {
-    m_failed.clear();
     for (const ABFileData& file : updateData->ABFileDatas) {
         DownloadItem item;
         item.path = updateData->ABFolderPath + file.FileName;
@@ -200,12 +199,11 @@ void HotUpdateProxy::DownLoadAssetBundles() {
         item.md5 = file.Md5;
         item.size = file.Size;
         item.download_type = E_DOWNLOAD_TYPE::SelfAssetBundle;
-        item.callback = [this](const DownloadItem& done, const Download&) {
-            currsize += done.size;
-            Report();
+        item.callback = [this, file](const DownloadItem&, const Download&) {
+            currsize += file.Size;
+            std::erase(updateData->ABFileDatas, file);
         };
-        item.failedCallback = [this, file](const DownloadItem& failed, const std::string& error) {
-            m_failed.push_back(file);
+        item.failedCallback = [](const DownloadItem& failed, const std::string& error) {
             Logger::error("pathUri = " + failed.path + " , errMsg = " + error);
         };
         VexorDownloader::inst().addLoadTask(std::move(item));
@@ -215,9 +213,8 @@ void HotUpdateProxy::DownLoadAssetBundles() {
 }
 
 void HotUpdateProxy::DownLoadEnd() {
-    if (m_failed.empty()) return TakeOver();
+    if (updateData->ABFileDatas.empty()) return TakeOver();
     if (--m_rounds == 0) return PutOff(comesLater);
-    updateData->ABFileDatas = m_failed;
     m_waiting = engine::runAfter(2, [this] { DownLoadAssetBundles(); });
 }
 
@@ -237,16 +234,11 @@ int64_t HotUpdateProxy::arrived() const {
     return std::min(currsize + VexorDownloader::inst().GetCurrentUWRBytes(), maxSize);
 }
 
-void HotUpdateProxy::Report() {
-    if (maxSize <= 0) return;
+void HotUpdateProxy::OnUpdate() {
+    if (!isDownLoad || maxSize == 0) return;
     EventCtrl::inst().TriggerEvent(GameEventType::CHANGE_HOTUPDATE_VIEW_VALUE,
                                    static_cast<double>(arrived()) / static_cast<double>(maxSize) * 100);
     showTips(progress(Helper::GetUnitSizeByByte(arrived()), Helper::GetUnitSizeByByte(maxSize)));
-}
-
-void HotUpdateProxy::OnUpdate() {
-    if (!isDownLoad) return;
-    Report();
     if (!isTooSlow()) return;
     Logger::error("the update downloads too slowly and is postponed to the next start");
     m_waiting.stop();

@@ -15,7 +15,7 @@ struct HotUpdateModel {
     std::string ABMatchFilePath, ABFolderPath;  // addresses of the list of bundles and of their folder
     std::string ABMatchFileSignature;
     std::string FixPath, FixPatch, FixPatchMD5;  // folder of the script patches, and the archive with their list
-    std::vector<ABFileData> ABFileDatas;         // the bundles to download
+    std::vector<ABFileData> ABFileDatas;         // the bundles that are still to download
 };
 
 // Updates the asset bundles before the player can log in: copies the bundles of a new app into the data folder, asks
@@ -52,14 +52,12 @@ class HotUpdateProxy : public Singleton<HotUpdateProxy>, public IModleProx {
     void TakeOver();
     void PutOff(const std::string& reason);
     int64_t arrived() const;
-    void Report();
     bool isTooSlow();
 
     std::string m_assetUrl;
     int64_t currsize = 0, maxSize = 0;  // bytes downloaded, and bytes in all
     bool m_isRunning = false;
     bool isDownLoad = false;
-    std::vector<ABFileData> m_failed;
     int m_rounds = 0;  // rounds of downloads that are left
     double m_askedSince = 0;
     struct {

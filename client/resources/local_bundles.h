@@ -9,6 +9,7 @@ struct ABFileData {
     std::string FileName;  // the bundle's key, such as "UIRes/loadingui.kelx"
     int Size = 0;
     std::string Md5;  // as FileUtils::GetFileHash() returns it
+    bool operator==(const ABFileData&) const = default;
 };
 
 // The bundles in the data folder. Those of a new version are downloaded into a second folder, and moved to the first

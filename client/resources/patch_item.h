@@ -12,6 +12,7 @@ struct PatchItem {
     std::string md5;
     E_PATCH_ASSET_TYPE asset_type = E_PATCH_ASSET_TYPE::Lua;
     FIELDS(PatchItem, path, md5, asset_type)
+    bool operator==(const PatchItem&) const = default;
 
     std::string getHashPath() const;  // path in the server's folder of patches
     std::string getSavePath() const;  // path in the data folder

@@ -6,11 +6,11 @@
 #include "client/resources/orvel_manager.h"
 #include "engine/base/log.h"
 
-bool CSCallLuaConfig::contains(std::vector<int>& list, int msgcmd) {
-    if (list.empty())
+bool CSCallLuaConfig::BlackListContainsMsgcmd(int msgcmd) {
+    if (_msgBlackList.empty())
         if (const engine::ScriptValue commands = OrvelManager::inst().GetGlobal("MsgWhiteList"))
-            engine::tryOrLog("MsgWhiteList", [&] { list = commands.as<std::vector<int>>(); });
-    return std::ranges::find(list, msgcmd) != list.end();
+            engine::tryOrLog("MsgWhiteList", [&] { _msgBlackList = commands.as<std::vector<int>>(); });
+    return std::ranges::find(_msgBlackList, msgcmd) != _msgBlackList.end();
 }
 OFFER(CSCallLuaConfig::BlackListContainsMsgcmd);
 OFFER(CSCallLuaConfig::WhitListContainsMsgcmd);

@@ -7,10 +7,9 @@
 // Tells which commands' replies only scripts handle. Their global list MsgWhiteList names them, and is read once.
 class CSCallLuaConfig : public Singleton<CSCallLuaConfig> {
   public:
-    bool BlackListContainsMsgcmd(int msgcmd) { return contains(_msgBlackList, msgcmd); }
-    bool WhitListContainsMsgcmd(int msgcmd) { return contains(_msgWhitList, msgcmd); }
+    bool BlackListContainsMsgcmd(int msgcmd);
+    bool WhitListContainsMsgcmd(int msgcmd) { return BlackListContainsMsgcmd(msgcmd); }
 
   private:
-    static bool contains(std::vector<int>& list, int msgcmd);
-    std::vector<int> _msgWhitList, _msgBlackList;
+    std::vector<int> _msgBlackList;
 };

@@ -92,11 +92,13 @@ engine::Routine VexorDownloader::fetch(DownloadItem& item) {
         const std::unique_ptr<HttpRequest> done = std::move(curuwr);
         item.status = done->status();
         Download got{.bytes = done->body(), .size = done->bytesReceived()};
-        const std::string fault = faultOf(item, *done, got);
-        if (fault.empty()) {
-            if (item.callback) engine::tryOrLog(item.path, [&] { item.callback(item, got); });
-            co_return;
+        std::string fault = faultOf(item, *done, got);
+        try {
+            if (fault.empty() && item.callback) item.callback(item, got);
+        } catch (const std::exception& error) {
+            fault = error.what();
         }
+        if (fault.empty()) co_return;
         if (item.retry++ < MAX_RETRY) continue;
         if (item.failedCallback) engine::tryOrLog(item.path, [&] { item.failedCallback(item, fault); });
         co_return;
