@@ -50,11 +50,6 @@ void GameTimerManager::OpenTimer(int id) {
     if (const auto known = timers.find(id); known != timers.end()) known->second.Open();
 }
 
-int GameTimerManager::FreeId(int id) const {
-    while (HasTimer(id)) ++id;
-    return id;
-}
-
 void GameTimerManager::update() {
     const float time = static_cast<float>(engine::Clock::deltaTime());
     GameStartTime += time;

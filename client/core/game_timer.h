@@ -46,8 +46,6 @@ class GameTimerManager : public SingletonMono<GameTimerManager> {
     void CloseTimer(int id);
     void OpenTimer(int id);
     bool HasTimer(int id) const { return timers.contains(id); }
-    // Returns the first id from `id` on that isn't in use.
-    int FreeId(int id) const;
 
   protected:
     void update() override;

@@ -346,6 +346,5 @@ void BattleMainProxy::UpdateTime() {
     const bool isOver = maze.passport && maze.passport->seasonRemainTime > 0 && --maze.passport->seasonRemainTime == 0;
     if (isDay || isOver) SeasonInfoRqst();
     // The lobby shows a badge if the player can activate the new box.
-    int* const toNextBox = battleMainData.runeBoxData ? &battleMainData.runeBoxData->nextRefreshTime : nullptr;
-    if (toNextBox && *toNextBox > 0 && --*toNextBox == 0) RuneBoxDataRqst();
+    if (battleMainData.runeBoxData && --battleMainData.runeBoxData->nextRefreshTime < 1) RuneBoxDataRqst();
 }

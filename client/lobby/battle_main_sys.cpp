@@ -107,9 +107,7 @@ void BattleMainSys::ShowSettingView() {
 
 void BattleMainSys::OpenChangeName() {
     PATCHABLE(BattleMainSys::OpenChangeName);
-    if (!uiWindowManager::inst().IsAlreadyShowed<SettingView>())
-        uiWindowManager::inst().ShowWindow<SettingView>(Layer::Rename);
-    if (SettingView* view = uiWindowManager::inst().Showing<SettingView>()) view->OpenChangeNameUI();
+    if (SettingView* view = uiWindowManager::inst().ShowWindow<SettingView>(Layer::Rename)) view->OpenChangeNameUI();
 }
 
 void BattleMainSys::ShowBindView() {
@@ -124,8 +122,7 @@ void BattleMainSys::ShowBindTipsView() {
 
 void BattleMainSys::ShowWaitLoadingView() {
     PATCHABLE(BattleMainSys::ShowWaitLoadingView);
-    if (!uiWindowManager::inst().IsAlreadyShowed<WaitLoadingView>())
-        uiWindowManager::inst().ShowWindow<WaitLoadingView>();
+    uiWindowManager::inst().ShowWindow<WaitLoadingView>();
 }
 
 void BattleMainSys::ShowHeadView() {

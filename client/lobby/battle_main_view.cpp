@@ -59,18 +59,14 @@ void BattleMainView::AddListeners() {
 
 void BattleMainView::OnShown() {
     LoadVfx();
-    RefreshPiggy(false);
+    PrepareOffers();
     RefreshUserInfo();
     RefreshActivity();
-    PrepareOffers();  // must be after all offers are shown or hidden, so that they return to their positions
-    RefreshMaze();
     RefreshFriendlyBattleState();
     MailRedPoint(MailProxy::inst().UnreadCount());
     BattleMainSys::inst().CelebrateNext();
     BattleMainSys::inst().GetBattleChestInfo(5);
-    const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    if (!box || box->nextRefreshTime < 1) BattleMainProxy::inst().RuneBoxDataRqst();
-    BattleMainSys::inst().CheckRankSkip();
+    if (!BattleMainProxy::inst().battleMainData.runeBoxData) BattleMainProxy::inst().RuneBoxDataRqst();
     BattleMainSys::inst().ShowGetRune();
     ShowAni();
     if (GameConfig::m_IsAIBattle) AIBattleTest::inst().StartBattleEvent();
@@ -221,7 +217,7 @@ bool BattleMainView::IsCelebrating() const {
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
     // While this page slides out, news must wait until the player returns.
     const bool isLeaving = view.m_leftout->playing() || view.m_rightout->playing();
-    return isLeaving || view.m_newRank->playing() || !m_flyingKeys.empty();
+    return isLeaving || view.m_newRank->playing() || m_flyingKeys > 0;
 }
 
 bool BattleMainView::TellRankGold() {

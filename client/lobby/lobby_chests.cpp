@@ -4,7 +4,6 @@
 #include "client/account/sdk_manager.h"
 #include "client/activities/activity_proxy.h"
 #include "client/config/item_config.h"
-#include "client/core/game_timer.h"
 #include "client/core/music_manager.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/lobby/battle_main_sys.h"
@@ -16,6 +15,7 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "engine/base/format.h"
+#include "engine/scene/routine.h"
 #include "ui_packages/BattleMainUI/UI_battleBoxItem.h"
 #include "ui_packages/BattleMainUI/UI_RankUpKeyVfx.h"
 
@@ -27,7 +27,7 @@ using Lock = UI_battleBoxItem::LockStateCtrl;
 
 void BattleMainView::RefreshChest() {
     PATCHABLE(BattleMainView::RefreshChest);
-    if (!m_flyingKeys.empty()) return;  // each slot is updated when its key arrives
+    if (m_flyingKeys > 0) return;  // each slot is updated when its key arrives
     for (UI_battleBoxItem* slot : chestItems) slot->onClick.clear();
     const auto& info = BattleMainProxy::inst().battleMainData.battleChestInfo;
     if (!info) return;
@@ -77,15 +77,13 @@ void BattleMainView::SetBattleBoxItem(UI_battleBoxItem& slot, const BattleChest&
 // Looks at another slot every two seconds, and shakes its chest if the player can open it.
 void BattleMainView::ShakeReadyChests() {
     PATCHABLE(BattleMainView::ShakeReadyChests);
-    const auto slotInTurn = static_cast<size_t>(m_seconds / 2 % 4);
-    if (m_seconds % 2 == 0 && chestItems[slotInTurn]->m_stateCtr.shows(Slot::ready))
+    ++m_chestChecks;
+    const auto slotInTurn = static_cast<size_t>(m_chestChecks / 2 % 4);
+    if (m_chestChecks % 2 == 0 && chestItems[slotInTurn]->m_stateCtr.shows(Slot::ready))
         ChestFigure::Shake(chestItems[slotInTurn]->m_chest);
 }
 
 // ---- A new rank unlocks chests
-
-static constexpr float keyScale = 0.2f;
-static constexpr int firstKeyTimer = 2001;
 
 void BattleMainView::PlayOpenAllChestAni() {
     PATCHABLE(BattleMainView::PlayOpenAllChestAni);
@@ -103,34 +101,29 @@ void BattleMainView::PlayOpenAllChestAni() {
 
 void BattleMainView::SendKey(int number, int place) {
     PATCHABLE(BattleMainView::SendKey, number, place);
-    UI_RankUpKeyVfx* keyWidget = UI_RankUpKeyVfx::CreateInstance();
-    if (!keyWidget) return;
-    mContentPane()->addChild(keyWidget);
-    keyWidget->setVisible(false);
-    keyWidget->setPivot(0.5f, 0.5f, true);
+    UI_RankUpKeyVfx* key = UI_RankUpKeyVfx::CreateInstance();
+    if (!key) return;
+    mContentPane()->addChild(key);
+    key->setVisible(false);
+    key->setPivot(0.5f, 0.5f, true);
     const ui::Widget& rank = *mContentPane()->m_rankIcon;
-    const ui::Widget& slot = *chestItems.at(static_cast<size_t>(place));
-    keyWidget->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
-    const engine::Vec2 goal{slot.x() + slot.width() / 2, slot.y() + slot.height() / 2};
-    const engine::Ref<UI_RankUpKeyVfx> key = keyWidget;
-    const auto arrive = [this, key, place] {
-        std::erase(m_flyingKeys, key.get());
+    key->setPosition(rank.x() + rank.width() / 2, rank.y() + rank.height() / 2);
+    UI_battleBoxItem& slot = *chestItems.at(static_cast<size_t>(place));
+    const auto arrive = [this, key, place, &slot] {
+        --m_flyingKeys;
         key->dispose();
         MusicManager::inst().PlaySound("AddKey2");
         if (const BattleChest* chest = BattleMainProxy::inst().GetBattleChestByPosition(place))
-            SetBattleBoxItem(*chestItems[static_cast<size_t>(place)], *chest);
-        chestItems[static_cast<size_t>(place)]->m_t0->play();
+            SetBattleBoxItem(slot, *chest);
+        slot.m_t0->play();
     };
-    const auto fly = [key, goal, arrive] {
-        if (!key) return;
+    ++m_flyingKeys;
+    engine::runAfter(key, 0.2 * (number + 1), [key, &slot, arrive] {
+        constexpr float smallScale = 0.2f;
         key->setVisible(true);
         MusicManager::inst().PlaySound("buff_fight");
         UIVfxDatas::PlaceTrail(key->m_vfx);
-        key->m_n2->scaleTo(keyScale, keyScale, 0.5);
-        key->moveTo(goal.x, goal.y, 0.5)->onComplete(arrive);
-    };
-    const float delay = 0.2f * static_cast<float>(number + 1);
-    GameTimerManager& timers = GameTimerManager::inst();
-    timers.AddTimer({timers.FreeId(firstKeyTimer), delay, fly, 1});
-    m_flyingKeys.push_back(keyWidget);
+        key->m_n2->scaleTo(smallScale, smallScale, 0.5);
+        key->moveTo(slot.x() + slot.width() / 2, slot.y() + slot.height() / 2, 0.5)->onComplete(arrive);
+    });
 }

@@ -9,7 +9,6 @@
 #include "client/config/rank_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
-#include "client/core/game_timer.h"
 #include "client/core/music_manager.h"
 #include "client/core/player_prefs.h"
 #include "client/core/time_utils.h"
@@ -29,6 +28,7 @@
 #include "common/messages/payment.h"
 #include "engine/base/format.h"
 #include "engine/files/files.h"
+#include "engine/scene/routine.h"
 #include "ui_packages/BattleMainUI/UI_GetRuneVfx.h"
 
 using BattleMainUI::UI_BattleMainUI;
@@ -46,11 +46,11 @@ static std::string clockTime(int seconds) {
 
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
-    // Keep the order of m_offers: each button takes the first free position as soon as it shows.
     RefreshWeekDailyGift();
     RefreshFreeChest();
     RefreshChallenge();
     RefreshFristRecharge();
+    RefreshPiggy(true);
     RefreshHeroFreshUpgrad();
     RefreshLimitedRecharge();
     RefreshRemainRecharge();
@@ -58,7 +58,10 @@ void BattleMainView::RefreshActivity() {
     RefreshMonthCard();
     RefreshVip();
     RefreshGloryRoadTips();
+    RefreshAchieveRedPoint();
+    UpdateRemainTime();
     PlaceOffers();
+    RefreshMaze();
 }
 
 // ---- Offers
@@ -129,7 +132,6 @@ void BattleMainView::RefreshLimitedRecharge() {
     const LimitChargePackageData offers = activities().LimitedPackageData.value_or(LimitChargePackageData());
     mContentPane()->m_isLimitedRecharge.show(offers.isOpen);
     UIHepler::ShowRedPoint(icon.m_redpointCon, icon.m_redPoint, static_cast<int>(offers.packageList.size()), 2);
-    icon.m_n2->setText(timeToFirstEnd(offers.packageList));
     icon.onClick.set([] { ActivitySys::inst().ShowLimitedChargeView(false); });
 }
 
@@ -149,7 +151,6 @@ void BattleMainView::RefreshExtraGem() {
     PATCHABLE(BattleMainView::RefreshExtraGem);
     const ExtraGemPackageData offer = activities().extraGemPackageData.value_or(ExtraGemPackageData());
     mContentPane()->m_isExtraGem.show(offer.isOpen && offer.remainTime > 0);
-    mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(offer.remainTime, 1));
     mContentPane()->m_ExtraGemIcon->onClick.set([] { ActivitySys::inst().ShowExtraGemView(false); });
 }
 
@@ -202,7 +203,6 @@ void BattleMainView::RefreshWeekDailyGift() {
     icon.m_itemType.show(item->type == E_ItemType::HERO);
     icon.m_QualityCtrl->setSelectedIndex(item->quality - 1);
     icon.m_countTxt->setText(engine::format("X{0:N0}", offer.rewarad.count));
-    RefreshWeekDailyGiftTime();
 }
 
 static std::string giftTimeText(int seconds) {
@@ -219,10 +219,9 @@ void BattleMainView::RefreshWeekDailyGiftTime() {
 
 void BattleMainView::ClamWeedDailGift() {
     PATCHABLE(BattleMainView::ClamWeedDailGift);
-    const WeekDailyGiftData offer = activities().weekDailyGiftData.value_or(WeekDailyGiftData());
-    if (!offer.opening) return RefreshWeekDailyGift();
-    if (offer.time < 1) return ActivityProxy::inst().GetWeekDailyGiftReward();
-    FloatTipsController::inst().ShowTips(nextGift(clockTime(offer.time)));
+    const int left = activities().weekDailyGiftData.value_or(WeekDailyGiftData()).time;
+    if (left < 1) return ActivityProxy::inst().GetWeekDailyGiftReward();
+    FloatTipsController::inst().ShowTips(nextGift(clockTime(left)));
 }
 
 void BattleMainView::RefreshChallenge() {
@@ -253,7 +252,6 @@ void BattleMainView::RefreshPiggy(bool ani) {
 
 void BattleMainView::RefreshFriendlyBattleState() {
     PATCHABLE(BattleMainView::RefreshFriendlyBattleState);
-    if (!mContentPane()) return;
     // Show only invitations from friends, not the player's own.
     const FriendlyBattleData& battle = FriendProxy::inst().data.friendlyBattleData;
     const bool invited = battle.opening && !battle.owner;
@@ -287,7 +285,6 @@ void BattleMainView::RefreshMaze() {
         const bool isStepLocked = maze.lockTire != -1 && maze.currntTire >= maze.lockTire;
         view.m_mazePassState.show(isStepLocked ? State::next : State::wins);
         showPassProgress(view, maze);
-        view.m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(maze.lockRemainTime, 2));
         return view.m_mazeAward.show(maze.awardTire != -1);
     }
     if (maze.passport->seasonRemainTime > 0) {
@@ -313,22 +310,18 @@ void BattleMainView::ShowMazePassView() {
 
 void BattleMainView::UpdateRemainTime() {
     PATCHABLE(BattleMainView::UpdateRemainTime);
-    ++m_seconds;
+    UI_BattleMainUI& view = *mContentPane();
+    const ActivityModel& offers = activities();
     RefreshWeekDailyGiftTime();
-    if (const auto& gems = activities().extraGemPackageData; gems && gems->remainTime > 0)
-        mContentPane()->m_ExtraGemIcon->m_cdText->setText(UIHepler::GetTimeStr(gems->remainTime, 1));
-    if (const auto& limitedOffers = activities().LimitedPackageData)
-        mContentPane()->m_LimitedCharge->m_n2->setText(timeToFirstEnd(limitedOffers->packageList));
-    const int lockRemainTime = BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime;
-    if (lockRemainTime > 0) mContentPane()->m_nextTierRemainTImeTxt->setText(UIHepler::GetTimeStr(lockRemainTime, 2));
-    const std::pair<const std::optional<HeroFlashUpgradeData>&, ui::TextField*> offers[] = {
-        {activities().rareHeroFlash, mContentPane()->m_rareHeroFlash->m_n4},
-        {activities().legendHeroFlash, mContentPane()->m_legendHeroFlash->m_n4}};
-    for (const auto& [offer, text] : offers) {
-        if (!offer || !offer->isOpen) continue;
-        if (offer->remainTime < 1) return RefreshActivity();
-        text->setText(clockTime(offer->remainTime));
-    }
+    view.m_LimitedCharge->m_n2->setText(
+        timeToFirstEnd(offers.LimitedPackageData.value_or(LimitChargePackageData()).packageList));
+    view.m_ExtraGemIcon->m_cdText->setText(
+        UIHepler::GetTimeStr(offers.extraGemPackageData.value_or(ExtraGemPackageData()).remainTime, 1));
+    view.m_rareHeroFlash->m_n4->setText(clockTime(offers.rareHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
+    view.m_legendHeroFlash->m_n4->setText(
+        clockTime(offers.legendHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
+    view.m_nextTierRemainTImeTxt->setText(
+        UIHepler::GetTimeStr(BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime, 2));
 }
 
 // ---- Badges
@@ -358,7 +351,6 @@ void BattleMainView::RefreshExpeditionRedPoint() {
 
 // ---- Flying runes
 
-static constexpr int firstRuneTimer = 3001;
 static constexpr int maxRunes = 20;  // of one colour; players couldn't tell more apart
 
 void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
@@ -372,32 +364,24 @@ void BattleMainView::PlayGetRuneAni(int green, int red, int blue, int yellow) {
 void BattleMainView::SendRune(int colour) {
     PATCHABLE(BattleMainView::SendRune, colour);
     UI_BattleMainUI& view = *mContentPane();
-    UI_GetRuneVfx* runeWidget = UI_GetRuneVfx::CreateInstance();
-    if (!runeWidget) return;
-    view.addChild(runeWidget);
-    runeWidget->setVisible(false);
-    runeWidget->m_colorCtr->setSelectedIndex(colour);
-    runeWidget->setPivot(0.5f, 0.5f, true);
+    UI_GetRuneVfx* rune = UI_GetRuneVfx::CreateInstance();
+    if (!rune) return;
+    view.addChild(rune);
+    rune->setVisible(false);
+    rune->m_colorCtr->setSelectedIndex(colour);
+    rune->setPivot(0.5f, 0.5f, true);
     const ui::Widget& battle = *view.m_battleBtn;
-    const engine::Vec2 start{battle.x() + battle.width() / 2, battle.y() + battle.height() / 2};
-    runeWidget->setPosition(start.x, start.y);
-    const ui::Widget& box = *view.m_ExpeditionBtn->m_TaskBtn;
-    const engine::Vec2 goal = box.localToWidget(&view, {box.width() / 2, box.height() / 2});
-
-    const auto fly = [rune = engine::Ref<UI_GetRuneVfx>(runeWidget), start, goal,
-                      height = view.m_rankIcon->y() + view.m_rankIcon->height() / 2] {
-        if (!rune) return;
+    rune->setPosition(battle.x() + battle.width() / 2, battle.y() + battle.height() / 2);
+    engine::runAfter(rune, 0.1 * (colour + 1), [rune, &view] {
         static std::minstd_rand generator;
         const float aside = std::uniform_real_distribution(401.f, 500.f)(generator);
+        const float height = view.m_rankIcon->y() + view.m_rankIcon->height() / 2;
+        const ui::Widget& box = *view.m_ExpeditionBtn->m_TaskBtn;
+        const engine::Vec2 goal = box.localToWidget(&view, {box.width() / 2, box.height() / 2});
         rune->setVisible(true);
         UIVfxDatas::PlaceTrail(rune->m_vfx);
         rune->m_n2->scaleTo(0.2f, 0.2f, 0.4);
-        rune->curveTo({start.x - aside, height}, goal, std::uniform_real_distribution(0.4, 0.6)(generator))
-            ->onComplete([rune] {
-                if (rune) rune->dispose();
-            });
-    };
-    const float delay = 0.1f * static_cast<float>(colour + 1);
-    GameTimerManager& timers = GameTimerManager::inst();
-    timers.AddTimer({timers.FreeId(firstRuneTimer), delay, fly, 1});
+        rune->curveTo({rune->x() - aside, height}, goal, std::uniform_real_distribution(0.4, 0.6)(generator))
+            ->onComplete({rune, &ui::Widget::dispose});
+    });
 }

@@ -27,16 +27,11 @@ void BattleMainView::PrepareOffers() {
     std::istringstream names(engine::Preferences::getText(offerPositionsKey()).value_or(""));
     for (std::string name; std::getline(names, name, ',');)
         m_placedOffers.push_back(dynamic_cast<ui::Component*>(view.child(name)));
-    for (ui::Controller* shown : std::initializer_list<ui::Controller*>{
-             view.m_showWeekGift, view.m_isFreeChest, view.m_showChallengeItem, view.m_isFristRecharge,
-             view.m_pigglyShow, view.m_showHeroFlashUpgrade, view.m_isLimitedRecharge, view.m_isRemainRecharge,
-             view.m_isExtraGem, view.m_isMonthCard, view.m_isVip, view.m_showPublicRebate})
-        shown->onChanged.add({this, &BattleMainView::PlaceOffers});
+    view.m_showPublicRebate->onChanged.add({this, &BattleMainView::PlaceOffers});  // scripts show this offer
     mContentPane()->onResized.add({this, &BattleMainView::PlaceOffers});
     view.m_offersBtn->onClick.set({this, &BattleMainView::ShowAllOffers});
     view.m_offersClose->onClick.set({this, &BattleMainView::CloseOffers});
     view.m_offersCover->onClick.set({this, &BattleMainView::CloseOffers});
-    PlaceOffers();
 }
 
 static bool hasBadge(const ui::Component& offer) {
@@ -51,7 +46,6 @@ static void setTopCentre(ui::Widget& offer, float middle, float top) {
 
 void BattleMainView::PlaceOffers() {
     PATCHABLE(BattleMainView::PlaceOffers);
-    if (m_offers.empty()) return;  // the page is opening
     const BattleMainUI::UI_BattleMainUI& view = *mContentPane();
     std::vector<ui::Component*> visibleOffers;
     for (ui::Component* offer : m_offers) {

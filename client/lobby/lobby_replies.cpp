@@ -82,12 +82,7 @@ void BattleMainSys::ListenForLobby() {
 
 void BattleMainSys::RefreshActivity() {
     PATCHABLE(BattleMainSys::RefreshActivity);
-    BattleMainView* page = shownWindow<BattleMainView>();
-    if (!page) return;
-    page->RefreshActivity();
-    page->RefreshPiggy(true);
-    page->RefreshMaze();
-    page->RefreshAchieveRedPoint();
+    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshActivity();
 }
 
 void BattleMainSys::RefreshFriendlyBattleState() {

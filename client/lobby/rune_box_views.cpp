@@ -106,9 +106,8 @@ void RuneBoxView::RefreshUI() {
 void RuneBoxView::UpdateTime() {
     PATCHABLE(RuneBoxView::UpdateTime);
     const auto& box = BattleMainProxy::inst().battleMainData.runeBoxData;
-    if (!box) return;
-    if (box->nextRefreshTime < 1) return BattleMainProxy::inst().RuneBoxDataRqst();  // the server has a new box now
-    mContentPane()->m_refreshTimeTxt->setVar("time", UIHepler::GetTimeStr(box->nextRefreshTime, 2))->applyVars();
+    if (box)
+        mContentPane()->m_refreshTimeTxt->setVar("time", UIHepler::GetTimeStr(box->nextRefreshTime, 2))->applyVars();
 }
 
 void RuneBoxView::LoadChest() {
