@@ -203,12 +203,10 @@ void AccountProx::BindPlatform(ELoginType platform, const std::string& uid, cons
 }
 
 void AccountProx::GoogleLoginError(const std::string& message) {
-    MsgBoxContent box;
-    box.title = signInFailed;
-    box.content = std::string(tryAgain) + "--" + message;
-    box.btnText = box.ok;
-    box.allCancel = true;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = signInFailed,
+                                         .content = std::string(tryAgain) + "--" + message,
+                                         .btnText = MsgBoxContent::ok,
+                                         .allCancel = true});
 }
 
 void AccountProx::NoteOwnAccount(const std::string&) {

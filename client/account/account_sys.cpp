@@ -101,16 +101,14 @@ void AccountSys::ShowAgreePrivacyPolicy() {
 
 void AccountSys::CsvUpdate() {
     PATCHABLE(AccountSys::CsvUpdate);
-    if (GateProxy::inst().isUpdateVersion) {
-        MsgBoxContent box;
-        box.title = noteTitle;
-        box.content = updateNeeded;
-        box.btnText = updateLabel;
-        box.okBtnClick = [] { engine::Device::openInBrowser(GateProxy::inst().updateUrl); };
-        box.okClose = true;
-        box.allCancel = true;
-        return MsgBoxController::inst().ShowMsgBox(std::move(box));
-    }
+    if (GateProxy::inst().isUpdateVersion)
+        return MsgBoxController::inst().ShowMsgBox(
+            {.title = noteTitle,
+             .content = updateNeeded,
+             .btnText = updateLabel,
+             .okBtnClick = [] { engine::Device::openInBrowser(GateProxy::inst().updateUrl); },
+             .okClose = true,
+             .allCancel = true});
     canLogin = true;
     if (autoSDKLog) {
         Logger::info("尝试静默登录");
@@ -208,11 +206,8 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
     uiWindowManager::inst().HideWindow<NetLongTimeView>();
-    MsgBoxContent box;
-    box.title = noteTitle;
-    box.content = engine::Device::hasNetwork() ? noAnswer : noNetwork;
-    box.allCancel = true;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox(
+        {.title = noteTitle, .content = engine::Device::hasNetwork() ? noAnswer : noNetwork, .allCancel = true});
     MsgBoxController::inst().isNetWorkErrTips = !MsgBoxController::inst().box.okClose;
 }
 
@@ -305,15 +300,12 @@ void AccountSys::AddictedPrevention() {
     PATCHABLE(AccountSys::AddictedPrevention);
     const AccountProx& account = AccountProx::inst();
     if (GamePlayController::isInBattle || !account.IsAddicted()) return;
-    MsgBoxContent box;
-    box.title = breakTitle;
-    box.content = enoughPlayed;
+    MsgBoxContent box{
+        .title = breakTitle, .content = enoughPlayed, .okClose = true, .flag = E_MsgFlag::AddictedPreventionTips};
     if (account.account.verifyStatus == 0) {
         box.btnText = confirmAge;
         box.okBtnClick = [] { SDKManager::inst().Verification(); };
     }
-    box.okClose = true;
-    box.flag = E_MsgFlag::AddictedPreventionTips;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
 
@@ -321,8 +313,7 @@ void AccountSys::AddictedPreventionBanTime() {
     PATCHABLE(AccountSys::AddictedPreventionBanTime);
     const int status = AccountProx::inst().account.verifyStatus;
     if (GamePlayController::isInBattle || status == 2) return;
-    MsgBoxContent box;
-    box.title = breakTitle;
+    MsgBoxContent box{.title = breakTitle, .okClose = true, .flag = E_MsgFlag::AddictedPreventionTips};
     if (status != 0) {
         box.content = enoughPlayed;
         box.btnText = quitLabel;
@@ -334,8 +325,6 @@ void AccountSys::AddictedPreventionBanTime() {
         box.cancelBtnText = quitLabel;
         box.cancelClick = [] { engine::Loop::quit(); };
     }
-    box.okClose = true;
-    box.flag = E_MsgFlag::AddictedPreventionTips;
     MsgBoxController::inst().ShowMsgBox(std::move(box));
 }
 

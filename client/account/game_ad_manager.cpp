@@ -106,21 +106,15 @@ engine::Routine GameAdManager::CoolDown() {
 }
 
 void GameAdManager::ShowCoolTime() {
-    MsgBoxContent box;
-    box.content = nextVideo(cooltime);
-    box.btnText = box.ok;
-    box.okBtnClick = [] {};  // without it, the box would have no buttons
-    box.cancelBtnText = box.cancel;
-    box.flag = E_MsgFlag::NextAdvert;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.content = nextVideo(cooltime),
+                                         .btnText = MsgBoxContent::ok,
+                                         .okBtnClick = [] {},  // without it, the box would have no buttons
+                                         .cancelBtnText = MsgBoxContent::cancel,
+                                         .flag = E_MsgFlag::NextAdvert});
 }
 
 void GameAdManager::onShowLoadTips() {
-    MsgBoxContent box;
-    box.content = noVideo;
-    box.btnText = box.ok;
-    box.allCancel = true;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.content = noVideo, .btnText = MsgBoxContent::ok, .allCancel = true});
 }
 
 void GameAdManager::onRewardAdReady() {

@@ -42,7 +42,7 @@ void LoginView::OnInit() {
     view.m_phoneLoginBtn->onClick.set({this, &LoginView::OnPhoneLoginBtnClick});
     view.m_selectBtn->onClick.set({this, &LoginView::OnSelectBtnClick});
     view.m_userProtocolTxt->onClick.set([] { AccountSys::inst().ShowProtocolView(0); });
-    view.m_privateProtocolTxt->onClick.set({this, &LoginView::OnProtocolTxtClick});
+    view.m_privateProtocolTxt->onClick.set([] { UIHepler::OpenPage(GateProxy::inst().data.privateProtocol); });
     view.m_rightAgeBtn->onClick.set([] { AccountSys::inst().ShowRightAgeView(); });
 }
 
@@ -190,10 +190,4 @@ void LoginView::OnSelectBtnClick() {
 void LoginView::AgreedProtocol() {
     PATCHABLE(LoginView::AgreedProtocol);
     if (!isSelectProtocol) OnSelectBtnClick();
-}
-
-void LoginView::OnProtocolTxtClick() {
-    PATCHABLE(LoginView::OnProtocolTxtClick);
-    const std::string& address = GateProxy::inst().data.privateProtocol;
-    if (!address.empty()) UIHepler::OpenPage(address);
 }

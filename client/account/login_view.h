@@ -36,7 +36,6 @@ class LoginView : public UIWindowBase<AccountUI::UI_LoginView> {
     void OnSendVerificationCodeBtnClick();
     void OnPhoneLoginBtnClick();
     void OnSelectBtnClick();
-    void OnProtocolTxtClick();
     void UpdateTime();
     void LoginWithConsent(ELoginType type);
 

@@ -22,7 +22,7 @@ void RegisterView::AddListeners() {
     view.m_selectBtn->onClick.set({this, &RegisterView::OnSelectBtnClick});
     CloseBy({view.m_returnBtn});
     view.m_userProtocolTxt->onClick.set([] { AccountSys::inst().ShowProtocolView(0); });
-    view.m_privateProtocolTxt->onClick.set({this, &RegisterView::OnProtocolTxtClick});
+    view.m_privateProtocolTxt->onClick.set([] { UIHepler::OpenPage(GateProxy::inst().data.privateProtocol); });
     if (!view.m_accountInput->text().empty()) CheckAccountInputSize();
 }
 
@@ -80,10 +80,4 @@ void RegisterView::ShowConsent(bool isSelectProtocol) {
     PATCHABLE(RegisterView::ShowConsent, isSelectProtocol);
     mContentPane()->m_selectCtrl.show(isSelectProtocol);
     mContentPane()->m_showTipsCtrl.show(!isSelectProtocol);
-}
-
-void RegisterView::OnProtocolTxtClick() {
-    PATCHABLE(RegisterView::OnProtocolTxtClick);
-    const std::string& address = GateProxy::inst().data.privateProtocol;
-    if (!address.empty()) UIHepler::OpenPage(address);
 }

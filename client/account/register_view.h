@@ -17,5 +17,4 @@ class RegisterView : public UIWindowBase<AccountUI::UI_RegisterView> {
     void OnRegisterBtnClick();
     void OnSelectBtnClick();
     void ShowConsent(bool isSelectProtocol);
-    void OnProtocolTxtClick();
 };

@@ -151,15 +151,13 @@ void SDKManager::quitNow() {
 
 void SDKManager::QuitGame(std::string_view text) {
     if (text == "0") return quitNow();
-    MsgBoxContent box;
-    box.title = leaveTitle;
     const std::string price = PvpDataProxy::inst().PriceOfLeaving();
-    box.content = price.empty() ? std::string(leaveQuestion) : price;
-    box.btnText = box.ok;
-    box.okBtnClick = [this] { quitNow(); };
-    box.cancelBtnText = box.cancel;
-    box.allCancel = true;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = leaveTitle,
+                                         .content = price.empty() ? std::string(leaveQuestion) : price,
+                                         .btnText = MsgBoxContent::ok,
+                                         .okBtnClick = [this] { quitNow(); },
+                                         .cancelBtnText = MsgBoxContent::cancel,
+                                         .allCancel = true});
 }
 
 void SDKManager::CloseHighPower() {

@@ -53,7 +53,7 @@ void SettingView::OnInit() {
     view.m_codeRewardBtn->onClick.set({this, &SettingView::ClickCodeReward});
     view.m_codeInput->onChanged.set({this, &SettingView::CodeInputChange});
     view.m_codeRewardOkBtn->onClick.set({this, &SettingView::ClickCodeRewardOkBtn});
-    view.m_privacyPolicyBtn->onClick.set({this, &SettingView::OpenPrivacyPolicy});
+    view.m_privacyPolicyBtn->onClick.set([] { UIHepler::OpenPage(GateProxy::inst().data.privateProtocol); });
     view.m_loginOutBtn->onClick.set({this, &SettingView::OnLoginOutClick});
     view.m_contactUsBtn->onClick.set([] { MailSys::inst().ShowFeedbackView(); });
     view.m_sound->m_btn->onClick.set({this, &SettingView::SwitchSound});
@@ -250,23 +250,15 @@ void SettingView::ClickCodeRewardOkBtn() {
     if (!code.empty()) BattleMainSys::inst().CodeRewardRqst(code);
 }
 
-void SettingView::OpenPrivacyPolicy() {
-    PATCHABLE(SettingView::OpenPrivacyPolicy);
-    const std::string& address = GateProxy::inst().data.privateProtocol;
-    if (!address.empty()) UIHepler::OpenPage(address);
-}
-
 void SettingView::OnLoginOutClick() {
     PATCHABLE(SettingView::OnLoginOutClick);
     const AccountModel& account = AccountProx::inst().account;
     if (account.isBind || !account.isGuest) return SDKManager::inst().SDKLogOut();
-    MsgBoxContent box;
-    box.title = logOutTitle;
-    box.content = logOutUnlinked;
-    box.btnText = logOut;
-    box.okBtnClick = [] { SDKManager::inst().SDKLogOut(); };
-    box.cancelBtnText = box.cancel;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = logOutTitle,
+                                         .content = logOutUnlinked,
+                                         .btnText = logOut,
+                                         .okBtnClick = [] { SDKManager::inst().SDKLogOut(); },
+                                         .cancelBtnText = MsgBoxContent::cancel});
 }
 
 void SettingView::UserBindingRspd(const GC_User_Binding_Rspd& reply) {

@@ -37,7 +37,6 @@ class SettingView : public UIWindowBase<SettingUI::UI_SettingUI> {
     void ClickCodeReward();
     void CodeInputChange();
     void ClickCodeRewardOkBtn();
-    void OpenPrivacyPolicy();
     void OnLoginOutClick();
     void UserBindingRspd(const GC_User_Binding_Rspd& reply);
 };

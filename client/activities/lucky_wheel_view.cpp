@@ -72,7 +72,6 @@ void LuckyWheelView::OnInit() {
 void LuckyWheelView::AddListeners() {
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LuckyWheelView::UpdateTime);
     m_listening.to(gameDataPorx::inst().changed, this, &LuckyWheelView::CurrencyChanged);
-    m_listening.to(NetManager::inst().NetworkErrorHandler, this, &LuckyWheelView::NetworkError);
     m_listening.to(NetManager::inst().CatchUpHandler, this, &LuckyWheelView::CatchUp);
 }
 
@@ -163,7 +162,7 @@ void LuckyWheelView::ShowRefresh() {
 
 void LuckyWheelView::ShowTime() {
     PATCHABLE(LuckyWheelView::ShowTime);
-    const std::string left = TimeUtils::SecondsToTimeString(wheelData()->nextRefreshTime, "{0:00}:{1:00}:{2:00}");
+    const std::string left = TimeUtils::SecondsToTimeString(wheelData()->nextRefreshTime);
     mContentPane()->m_refreshTime->setVar("time", left)->applyVars();
 }
 
@@ -195,21 +194,26 @@ void LuckyWheelView::CurrencyChanged() {
 
 // ---- Turns
 
+// Returns whether the player can turn the wheel. Until the last turn has ended, taps do nothing.
+bool LuckyWheelView::MayTurn() const {
+    PATCHABLE(LuckyWheelView::MayTurn);
+    const bool isTurning = m_IsPlayAni || NetManager::inst().isQueued(CG_Activity_LotteryDraw_Rqst::wCmd);
+    return !isTurning && wheelData() && !mustWaitForWheel();
+}
+
 void LuckyWheelView::GetOneLucky() {
     PATCHABLE(LuckyWheelView::GetOneLucky);
-    if (m_IsPlayAni || !wheelData() || mustWaitForWheel()) return;
+    if (!MayTurn()) return;
     const bool canTurn = mContentPane()->m_freeCtrl.isOn() || wheelData()->lotteryItem > 0;
     if (!canTurn && wheelData()->lotteryItemBuyOpening > 0) return ShowBuyItemView();
-    m_IsPlayAni = true;
     ActivityProxy::inst().GetLotteryDraw(m_type, 1);
 }
 
 void LuckyWheelView::GetTenLucky() {
     PATCHABLE(LuckyWheelView::GetTenLucky);
-    if (m_IsPlayAni || !wheelData() || mustWaitForWheel()) return;
+    if (!MayTurn()) return;
     const int missing = wheelData()->lotteryDrawCostItemCount - wheelData()->lotteryItem;
     if (missing > 0) return OfferTickets(missing);
-    m_IsPlayAni = true;
     UIVfxDatas::Place(mContentPane()->m_tenrefreshVfx, "ui_zhuanpan_5", {});
     ActivityProxy::inst().GetLotteryDraw(m_type, wheelData()->lotteryDraw);
 }
@@ -221,18 +225,17 @@ void LuckyWheelView::OfferTickets(int need) {
         UIHepler::GetItemSmallIcon(m_type == ELotteryType::HighLevel ? goldenTicket : copperTicket);
     const int cost = wheelData()->lotteryItemBuyCost * need;
     const bool canPay = gameDataPorx::inst()._data.gems >= cost;
-    MsgBoxContent box;
-    box.title = tooFewTickets;
-    box.content = (canPay ? ticketsForGems : tooFewGems)(cost, ticket, need);
-    box.btnText = box.ok;
-    box.okBtnClick = [self = engine::Ref<LuckyWheelView>(this), canPay, need] {
+    const auto buy = [self = engine::Ref<LuckyWheelView>(this), canPay, need] {
         if (!self) return;
         if (canPay)
             ActivityProxy::inst().QuickGetLotteryBuyItem(self->m_type, need);
         else
             self->SkipShopGems();
     };
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = tooFewTickets,
+                                         .content = (canPay ? ticketsForGems : tooFewGems)(cost, ticket, need),
+                                         .btnText = MsgBoxContent::ok,
+                                         .okBtnClick = buy});
 }
 
 void LuckyWheelView::ShowBuyItemView() {
@@ -257,23 +260,9 @@ void LuckyWheelView::GetLotteryResult(const std::vector<int>& results, const std
     Spin(*prize->second);
 }
 
-void LuckyWheelView::DrawFailed() {
-    PATCHABLE(LuckyWheelView::DrawFailed);
-    m_IsPlayAni = false;
-    ActivityProxy::inst().RenewLotteryData(m_type);  // the shown data may be outdated
-}
-
-// Stops waiting for the result of a draw if its request was dropped.
-void LuckyWheelView::NetworkError() {
-    PATCHABLE(LuckyWheelView::NetworkError);
-    if (items.empty() && !NetManager::inst().isQueued(CG_Activity_LotteryDraw_Rqst::wCmd)) m_IsPlayAni = false;
-}
-
-// Requests new data. During a draw, this is put off until the prize is shown.
 void LuckyWheelView::CatchUp() {
     PATCHABLE(LuckyWheelView::CatchUp);
-    m_isOld = m_IsPlayAni;
-    if (!m_isOld) ActivityProxy::inst().RenewLotteryData(m_type);
+    ActivityProxy::inst().RenewLotteryData(m_type);
 }
 
 // ---- Ring and wheel
@@ -342,7 +331,6 @@ void LuckyWheelView::Finish() {
     m_IsPlayAni = false;
     RefreshUI(m_type);
     Reveal(prizes);
-    if (std::exchange(m_isOld, false)) CatchUp();
 }
 
 // ---- New prizes

@@ -16,7 +16,8 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     void SetData();
     // Shows the result of a draw. `results` are the slots on the wheel, `lists` the items that were won.
     void GetLotteryResult(const std::vector<int>& results, const std::vector<OneDrawItem>& lists);
-    void DrawFailed();
+    // Requests the current prizes. If they arrive while the wheel turns, they are shown after the turn.
+    void CatchUp();
     void GetTenLucky();
     static void Reveal(const std::vector<OneDrawItem>& prizes);
 
@@ -32,6 +33,7 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     void ShowPlayer();
     void ShowSlot(ChallengeUI::UI_lotteryItem& slotWidget, const LotterySlot& slot);
 
+    bool MayTurn() const;
     void GetOneLucky();
     void OfferTickets(int need);
     void ShowBuyItemView();
@@ -48,12 +50,9 @@ class LuckyWheelView : public UIWindowBase<ChallengeUI::UI_LuckyWheelView> {
     void RefreshEvent();
     void UpdateTime();
     void CurrencyChanged();
-    void NetworkError();
-    void CatchUp();
 
     ELotteryType m_type = ELotteryType::CommonLevel;
     std::map<int, ChallengeUI::UI_lotteryItem*> m_ItemsObj;  // by slot id
-    bool m_IsPlayAni = false;                                // from the tap until the animation ends
+    bool m_IsPlayAni = false;                                // the wheel or new prizes are being animated
     std::vector<OneDrawItem> items;                          // prizes that aren't shown yet
-    bool m_isOld = false;                                    // request new data after the animation
 };

@@ -127,7 +127,7 @@ void ActivityProxy::LotteryDrawRspd(const GC_Activity_LotteryDraw_Rspd& reply) {
     LuckyWheelView* view = shownWheel();
     if (reply.errorCode != 0) {
         if (reply.message.empty()) FloatTipsController::inst().ShowTips(wheelIsStuck);
-        if (view) view->DrawFailed();
+        if (view) view->CatchUp();  // the shown data may be outdated
         return;
     }
     m_wheelTime = reply.timestamp;

@@ -4,6 +4,7 @@
 
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
+#include "client/challenges/challenge_info_views.h"
 #include "client/config/event_config.h"
 #include "client/core/game_event_type.h"
 #include "client/lobby/battle_main_sys.h"
@@ -55,7 +56,7 @@ void ChallengeCopyInfoView::RefreshView() {
     view.m_typeCtrl->setSelectedIndex(static_cast<int>(type));
     view.m_failTimesCtrl->setSelectedIndex(std::min(mode->loseCount, view.m_failTimesCtrl->pageCount() - 1));
     view.m_challengeOver.show(mode->challengeState != EChallengeState::InChallenge);
-    ShowWins(*mode);
+    ShowWins(view, mode->winCount, mode->loseCount, mode->winCountLimit);
     ShowNextPrize(*mode);
     // When the mode closes, the server mails the prize that the bubble offers.
     if (m_offeredStep > 0 && !isClaimable(*mode, m_offeredStep)) {
@@ -64,24 +65,6 @@ void ChallengeCopyInfoView::RefreshView() {
     }
     delayTimeContinue.stop();
     delayTimeContinue = engine::startRoutine(this, PlaySelfGuide());
-}
-
-// Shows the number of wins. After a fight, the bar grows by the new win, or an animation shows the loss.
-void ChallengeCopyInfoView::ShowWins(const GlobalChallengeActivity& mode) {
-    PATCHABLE(ChallengeCopyInfoView::ShowWins, mode);
-    ChallengeUI::UI_CopyChallengeInfoView& view = *mContentPane();
-    ActivitySys& activities = ActivitySys::inst();
-    const bool hasFought = std::exchange(activities.isFightOver, false), hasWon = hasFought && activities.isWin;
-    view.m_winCount->setText(std::to_string(mode.winCount));
-    view.m_winCountTxt->setVar("winCount", engine::format("{0}/{1}", mode.winCount, mode.winCountLimit))->applyVars();
-    view.m_winCountPro->setMax(mode.winCountLimit);
-    view.m_winCountPro->setValue(hasWon ? mode.winCount - 1 : mode.winCount);
-    if (hasWon) {
-        view.m_winCountPro->tweenValue(mode.winCount, 0.3);
-    } else if (hasFought && mode.loseCount >= 1 && mode.loseCount <= 3) {
-        ui::Transition* const breaks[] = {view.m_lose_1, view.m_lose_2, view.m_lose_3};
-        breaks[mode.loseCount - 1]->play();
-    }
 }
 
 void ChallengeCopyInfoView::ShowNextPrize(const GlobalChallengeActivity& mode) {

@@ -22,7 +22,6 @@ class ChallengeCopyInfoView : public UIWindowBase<ChallengeUI::UI_CopyChallengeI
     void OnHide() override;
 
   private:
-    void ShowWins(const GlobalChallengeActivity& mode);
     void ShowNextPrize(const GlobalChallengeActivity& mode);
     void RewardsItemRender(int index, ChallengeUI::UI_copyfightRewardItem& item);
     void OnRewardClick(int step);

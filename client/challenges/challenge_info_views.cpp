@@ -7,7 +7,6 @@
 #include "client/battle/board/game_play_controller.h"
 #include "client/config/item_config.h"
 #include "client/core/game_event_type.h"
-#include "client/core/game_timer.h"
 #include "client/core/helper.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/rewards/chest_contents.h"
@@ -57,33 +56,8 @@ void ChallengeInfoView::RefreshView() {
     view.m_typeCtrl.show(type == EChallengeType::Final);
     view.m_failTimesCtrl->setSelectedIndex(std::min(run->loseCount, view.m_failTimesCtrl->pageCount() - 1));
     view.m_challengeOver.show(run->challengeState == EChallengeState::EndChallenge);
-    ShowWins(*run);
+    ShowWins(view, run->winCount, run->loseCount, run->limitWinCount);
     ShowRewards(*run);
-}
-
-// Shows the number of wins. After a fight, the bar grows by the new win, or an animation shows the loss.
-void ChallengeInfoView::ShowWins(const ChallengeData& run) {
-    PATCHABLE(ChallengeInfoView::ShowWins, run);
-    constexpr int timer = 4001;
-    ChallengeUI::UI_ChallengeInfoView& view = *mContentPane();
-    ActivitySys& activities = ActivitySys::inst();
-    const bool hasFought = std::exchange(activities.isFightOver, false), hasWon = hasFought && activities.isWin;
-    view.m_winCountPro->setMax(run.limitWinCount);
-    view.m_winCountPro->setValue(hasWon ? run.winCount - 1 : run.winCount);
-    view.m_winCount->setText(std::to_string(hasWon ? run.winCount - 1 : run.winCount));
-    view.m_winCountTxt->setVar("winCount", engine::format("{0}/{1}", run.winCount, run.limitWinCount))->applyVars();
-    if (hasWon) {
-        view.m_winCountPro->tweenValue(run.winCount, 0.3);
-        GameTimerManager::inst().AddTimer({timer, 0.1f, {this, &ChallengeInfoView::ShowWinCount}, 1});
-    } else if (hasFought && run.loseCount >= 1 && run.loseCount <= 3) {
-        ui::Transition* const breaks[] = {view.m_lose_1, view.m_lose_2, view.m_lose_3};
-        breaks[run.loseCount - 1]->play();
-    }
-}
-
-void ChallengeInfoView::ShowWinCount() {
-    PATCHABLE(ChallengeInfoView::ShowWinCount);
-    if (const ChallengeData* run = currentRun()) mContentPane()->m_winCount->setText(std::to_string(run->winCount));
 }
 
 void ChallengeInfoView::ShowRewards(const ChallengeData& run) {
@@ -122,7 +96,7 @@ void ChallengeInfoView::OnRewardGroupClick() {
     const ChallengeData* run = currentRun();
     if (!run) return Hide();
     if (const chestConfig* chest = run->GetChestCfgByWinCount(run->winCount))
-        ShopSys::inst().ShowBoxInfoView(chest->ID, false, E_CurrencyType::NONE, 0, {});
+        ShopSys::inst().ShowBoxInfoView(chest->ID);
 }
 
 void ChallengeInfoView::OnOpenChestClick() {

@@ -121,8 +121,5 @@ void ActivitySys::GlobalChallengeStartRspd(const GC_Activity_GlobalChallengeStar
 void ActivitySys::GlobalChallengeRewardRspd(const GC_Activity_GlobalChallengeReward_Rspd& reply) {
     PATCHABLE(ActivitySys::GlobalChallengeRewardRspd, reply);
     if (reply.errorCode != 0) return ActivityProxy::inst().GetActivityChallengeData();
-    if (reply.chestId > 0)
-        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
-    else
-        ShopSys::inst().ShowGotItems(reply.itemList);
+    ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }

@@ -17,7 +17,6 @@ static constexpr const char* noInvitationKey = "JoinChallenge";
 class ChallengeJoinView : public UIWindowBase<BattleMainUI::UI_JoinChallengeView> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnHide() override;
 
   private:
@@ -27,9 +26,7 @@ REGISTER_WINDOW(ChallengeJoinView, Layer::Result);
 
 void ChallengeJoinView::OnInit() {
     BattleMainUI::UI_JoinChallengeView& view = *mContentPane();
-    for (ui::Widget* away :
-         std::initializer_list<ui::Widget*>{view.m_closetipbg, view.m_closeBtn, view.m_double_cancelBtn})
-        away->onClick.set({this, &ChallengeJoinView::Hide});
+    CloseBy({view.m_closetipbg, view.m_closeBtn, view.m_double_cancelBtn});
     view.m_double_okBtn->onClick.set({this, &ChallengeJoinView::GoToHall});
 }
 

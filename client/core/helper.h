@@ -40,6 +40,9 @@ struct Helper {
     static std::string FormatDayORHM2(TimeSpan span);
     static std::string FormatShortTimeSpan(TimeSpan span);  // 2d, 3h, 4m or 5s
     static std::string FormatCountDown(TimeSpan span);
+    static std::string FormatTimeAgo(int64_t serverTime);   // 3d ago, 4h ago, 5m ago or 6s ago
+    static std::string FormatTimeLeft(int64_t seconds);     // 3d left, 4h left or 5m left
+    static std::string FormatHoursAndMinutes(int seconds);  // 05h07m; below a minute 09s
     static TimeSpan ConvertTimeToTS(uint32_t seconds) { return {int64_t{seconds} * 1000}; }
     static std::string ConvertTimeToString(uint32_t seconds) { return FormatTimeSpanMS(ConvertTimeToTS(seconds)); }
     static int64_t FormatTimeToLong(DateTime dateTime);  // yyyyMMddHHmmss as a number

@@ -16,8 +16,8 @@ struct TimeUtils {
 
     static int64_t DateTimeToUnixTimestamp(DateTime dateTime);
     static DateTime UnixTimestampToDateTime(int64_t timestamp);
-    // `type` is a pattern for the hours (also more than 24), minutes and seconds, such as "{0:00}:{1:00}:{2:00}".
-    static std::string SecondsToTimeString(int seconds, std::string_view type);
+    // `type` is a pattern for the hours (also more than 24), minutes and seconds.
+    static std::string SecondsToTimeString(int seconds, std::string_view type = "{0:00}:{1:00}:{2:00}");
     // Parses a date such as "20260131". Throws std::invalid_argument for any other form.
     static DateTime DateStringToDateTime(std::string_view date);
     // Parses a time of today: "9;30" is half past nine.

@@ -7,6 +7,7 @@
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
 #include "client/core/helper.h"
+#include "client/core/time_utils.h"
 #include "client/expedition/expedition_rows.h"
 #include "client/expedition/expedition_sys.h"
 #include "client/heroes/hero_proxy.h"
@@ -95,7 +96,7 @@ void ExpeditionHeroView::HeroItemRender(int index, UI_HeroCom& card) {
     card.onClick.clear();
     if (hero->state == E_HeroState::ExpeditionDispatch) {
         card.m_stausCtrl.show(Status::away);
-        card.m_dispatchRemainTimeTtx->setText(ExpeditionUIExtension::Clock(hero->expeditionRemainTime));
+        card.m_dispatchRemainTimeTtx->setText(TimeUtils::SecondsToTimeString(hero->expeditionRemainTime));
     } else if (!ExpeditionProxy::MayGo(*hero)) {
         card.m_stausCtrl.show(Status::fights);
         card.onClick.set([] { FloatTipsController::inst().ShowTips(fightersStay); });
@@ -207,7 +208,7 @@ void ExpeditionAssistView::OnHeroItemClick(const HeroRef& hero, int index) {
 void ExpeditionAssistView::UpdateRemainTime() {
     PATCHABLE(ExpeditionAssistView::UpdateRemainTime);
     const int left = ExpeditionProxy::inst().data.guildAssistRemainTime;
-    mContentPane()->m_remainTime->setVar("time", ExpeditionUIExtension::Clock(left))->applyVars();
+    mContentPane()->m_remainTime->setVar("time", TimeUtils::SecondsToTimeString(left))->applyVars();
 }
 
 // Sets the chosen helper. If the helper has left the guild meanwhile, the expedition gets none.

@@ -4,6 +4,7 @@
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
 #include "client/core/music_manager.h"
+#include "client/core/time_utils.h"
 #include "client/expedition/expedition_rows.h"
 #include "client/expedition/expedition_sys.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -67,7 +68,7 @@ void ExpeditionView::ExpeditionTaskRender(int index, ExpeditionUI::UI_Expedition
 void ExpeditionView::UpdateRemainTime() {
     PATCHABLE(ExpeditionView::UpdateRemainTime);
     const ExpeditionModel& all = ExpeditionProxy::inst().data;
-    mContentPane()->m_cdTxt->setVar("cd", ExpeditionUIExtension::Clock(all.remainTime))->applyVars();
+    mContentPane()->m_cdTxt->setVar("cd", TimeUtils::SecondsToTimeString(all.remainTime))->applyVars();
     if (all.dispatchCount > 0) mContentPane()->m_itemList->refreshVirtualList();
 }
 

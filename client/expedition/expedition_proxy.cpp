@@ -117,50 +117,41 @@ void ExpeditionProxy::ExpeditionGuildHelperListRqst() {
 
 // ---- Replies
 
-// Reads the values that all replies with a list contain.
 template <class Reply>
-static void storeCommonValues(ExpeditionModel& data, const Reply& reply) {
+void ExpeditionProxy::StoreList(const Reply& reply) {
+    PATCHABLE(ExpeditionProxy::StoreList<Reply>, reply);
+    if (reply.errorCode != 0) return;
     data.refreshGem = reply.manualRefreshCostGem;
     data.remainTime = reply.autoRefreshRemainTime;
     data.level = reply.level;
     data.exp = reply.exp;
+    if constexpr (requires { reply.isOpening; }) data.openging = reply.isOpening == 1;
     if constexpr (requires { reply.guildHelpCount; }) {
         data.guildAssistCount = reply.guildHelpCount;
         data.guildAssistLimit = reply.guildHelpCountLimit;
     }
+    m_listTime = reply.timestamp;
+    SetExpeditionListData(reply.taskList);
 }
 
 void ExpeditionProxy::ExpeditionDataRspd(const GC_Expedition_Data_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionDataRspd, reply);
-    if (reply.errorCode != 0) return;
-    data.openging = reply.isOpening == 1;
-    storeCommonValues(data, reply);
-    m_listTime = reply.timestamp;
-    SetExpeditionListData(reply.taskList);
+    StoreList(reply);
 }
 
 void ExpeditionProxy::ExpeditionRefreshRspd(const GC_Expedition_Refresh_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionRefreshRspd, reply);
-    if (reply.errorCode != 0) return;
-    storeCommonValues(data, reply);
-    m_listTime = reply.timestamp;
-    SetExpeditionListData(reply.taskList);
+    StoreList(reply);
 }
 
 void ExpeditionProxy::ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionDispatchRspd, reply);
-    if (reply.errorCode != 0) return;
-    storeCommonValues(data, reply);
-    m_listTime = reply.timestamp;
-    SetExpeditionListData(reply.taskList);
+    StoreList(reply);
 }
 
 void ExpeditionProxy::ExpeditionRewardRspd(const GC_Expedition_Reward_Rspd& reply) {
     PATCHABLE(ExpeditionProxy::ExpeditionRewardRspd, reply);
-    if (reply.errorCode != 0) return;
-    storeCommonValues(data, reply);
-    m_listTime = reply.timestamp;
-    SetExpeditionListData(reply.taskList);
+    StoreList(reply);
 }
 
 void ExpeditionProxy::ExpeditionGuildHelperListRspd(const GC_Guild_HelperList_Rspd& reply) {

@@ -77,7 +77,7 @@ void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionD
             row.m_startBtn->onClick.set([index] { ExpeditionSys::inst().ShowExpeditionDispatchView(index); });
             break;
         case EExpeditionState::Fighting:
-            row.m_cdTxt->setText(Clock(expedition.remainTime));
+            row.m_cdTxt->setText(TimeUtils::SecondsToTimeString(expedition.remainTime));
             ShowWay(*row.m_cdBar, expedition.seconds() - expedition.remainTime, expedition.seconds());
             break;
         case EExpeditionState::CanReward:
@@ -138,8 +138,4 @@ void ExpeditionUIExtension::ShowNewLevel(ui::Graph* place) {
 std::string ExpeditionUIExtension::HoursOf(const ExpeditionData& expedition) {
     const int tenths = (expedition.seconds() + 180) / 360;
     return tenths % 10 == 0 ? std::to_string(tenths / 10) : engine::format("{0}.{1}", tenths / 10, tenths % 10);
-}
-
-std::string ExpeditionUIExtension::Clock(int seconds) {
-    return TimeUtils::SecondsToTimeString(seconds, "{0:00}:{1:00}:{2:00}");
 }

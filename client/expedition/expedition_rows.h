@@ -32,5 +32,4 @@ struct ExpeditionUIExtension {
     static void ShowNewLevel(ui::Graph* place);
     // Returns the duration in hours, such as "3" or "2.7".
     static std::string HoursOf(const ExpeditionData& expedition);
-    static std::string Clock(int seconds);
 };

@@ -2,6 +2,7 @@
 #include "client/account/game_ad_manager.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/time_utils.h"
 #include "client/expedition/expedition_proxy.h"
 #include "client/expedition/expedition_rows.h"
 #include "client/expedition/expedition_sys.h"
@@ -78,7 +79,7 @@ void TaskView::RefreshExpedition() {
 void TaskView::UpdateExpeditionRemainTime() {
     PATCHABLE(TaskView::UpdateExpeditionRemainTime);
     const ExpeditionModel& all = ExpeditionProxy::inst().data;
-    mContentPane()->m_cdTxt->setVar("cd", ExpeditionUIExtension::Clock(all.remainTime))->applyVars();
+    mContentPane()->m_cdTxt->setVar("cd", TimeUtils::SecondsToTimeString(all.remainTime))->applyVars();
     if (all.dispatchCount > 0) mContentPane()->m_expeditionItemList->refreshVirtualList();
 }
 

@@ -67,7 +67,7 @@ void BattleLimitView::UpdateReaminTime() {
     PATCHABLE(BattleLimitView::UpdateReaminTime);
     const int left = gameDataPorx::inst()._data.fightRewardRemainTime;
     if (left < 1) return;
-    const std::string time = TimeUtils::SecondsToTimeString(left, "{0:00}:{1:00}:{2:00}");
+    const std::string time = TimeUtils::SecondsToTimeString(left);
     for (ui::TextField* text : {mContentPane()->m_remainTimeTips, mContentPane()->m_vipRemainTimeTips})
         text->setVar("time", time)->applyVars();
 }

@@ -223,9 +223,7 @@ void GameOverView::ShowChest() {
     view.m_chestLimit.show(fightResult().chestCountLimit > 0);
     view.m_chestIcon->setUrl(chest > 0 ? UIHepler::GetItemBigIcon(chest) : "");
     view.m_chestIcon->onClick.clear();
-    if (chest > 0 && !fits)
-        view.m_chestIcon->onClick.set(
-            [chest] { ShopSys::inst().ShowBoxInfoView(chest, false, E_CurrencyType::NONE, 0, {}); });
+    if (chest > 0 && !fits) view.m_chestIcon->onClick.set([chest] { ShopSys::inst().ShowBoxInfoView(chest); });
 }
 
 // Shows at most one offer. Offers to avoid a loss come before a larger reward.

@@ -24,8 +24,7 @@ REGISTER_WINDOW(GuildDonationView, Layer::Result);
 REGISTER_WINDOW(GuildDonateRqstView, Layer::Result);
 REGISTER_WINDOW(GuildDonateTipView, Layer::Result);
 
-static const TextId hours = 10007, minutes = 10008, seconds = 10009, nextRequest = 60010, youLabel = 60011,
-                    donationLimitReached = 91003, noCardToGive = 91005;
+static const TextId nextRequest = 60010, youLabel = 60011, donationLimitReached = 91003, noCardToGive = 91005;
 
 static constexpr Parameter plainCards{40012}, rareCards{40013}, dailyPoints{50328};
 
@@ -155,10 +154,7 @@ void GuildDonationView::DonationRender(int index, Guild::UI_donationRqstItem& ro
 
 std::string GuildDonationView::ChangeTimeTo(int secondes) {
     PATCHABLE(GuildDonationView::ChangeTimeTo, secondes);
-    const auto part = [](int number) { return engine::format("{0:00}", number); };
-    const int hour = secondes / 3600, minute = secondes % 3600 / 60;
-    if (hour > 0 || minute > 0) return hours(part(hour)) + minutes(part(minute));
-    return seconds(part(secondes % 60));
+    return Helper::FormatHoursAndMinutes(secondes);
 }
 
 void GuildDonationView::Donate(const GuildDonateData& request, Guild::UI_donationRqstItem& row) {

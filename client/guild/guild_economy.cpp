@@ -239,10 +239,7 @@ void GuildSys::GuildShopBuyRspd(const GC_Guild_ShopBuy_Rspd& reply) {
     PATCHABLE(GuildSys::GuildShopBuyRspd, reply);
     GuildProxy::inst().GetGuildShopListRqst();  // the lists that are shown may be out of date
     if (reply.errorCode != 0) return;
-    if (reply.chestId != 0)
-        ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
-    else
-        ShopSys::inst().ShowGotItems(reply.itemList);
+    ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
     RefreshGuildShopView();
     constexpr int fairToken = 62;
     if (std::ranges::count(reply.itemList, fairToken, &OneItem::itemId)) tips().ShowTips(aboutTokens);

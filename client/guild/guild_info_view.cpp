@@ -136,16 +136,15 @@ void GuildInfoView::LevelGuild() {
     const bool isLast = m_MemberList.size() == 1;
     if (!isLast && GuildProxy::inst().OwnJob() == EGuildJob::President)
         return FloatTipsController::inst().ShowTips(handOverFirst);
-    MsgBoxContent box;
-    box.title = isLast ? closeTitle : leaveTitle;
-    box.content = isLast ? closeQuestion : leaveQuestion;
-    box.btnText = MsgBoxContent::ok;
-    box.cancelBtnText = MsgBoxContent::cancel;
-    box.okBtnClick = [isLast] {
+    const auto leave = [isLast] {
         if (isLast) return GuildProxy::inst().DisbandRqst();
         GuildProxy::inst().LevelRqst();
     };
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = isLast ? closeTitle : leaveTitle,
+                                         .content = isLast ? closeQuestion : leaveQuestion,
+                                         .btnText = MsgBoxContent::ok,
+                                         .okBtnClick = leave,
+                                         .cancelBtnText = MsgBoxContent::cancel});
 }
 
 // ---- Replies

@@ -1,7 +1,5 @@
 #include "client/guild/guild_member_info_view.h"
 
-#include <algorithm>
-
 #include "client/account/account_prox.h"
 #include "client/config/text_id.h"
 #include "client/core/event_ctrl.h"
@@ -86,17 +84,12 @@ void GuildMemberInfoView::ShowPlayer(const GuildMemberInfo& player) {
 
 void GuildMemberInfoView::ShowLastSeen(int onlineTime) {
     PATCHABLE(GuildMemberInfoView::ShowLastSeen, onlineTime);
-    static const TextId online = 60024, daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003, secondsAgo = 12004;
-    constexpr int maxDays = 7;
-    const int seconds = static_cast<int>(TimeUtils::ServerTime() - onlineTime);
-    const int minutes = seconds / 60, hours = minutes / 60, days = hours / 24;
-    const std::string text = onlineTime == 0  ? std::string(online)
-                             : days > maxDays ? daysAgo(std::to_string(maxDays) + "+")
-                             : days > 0       ? daysAgo(days)
-                             : hours > 0      ? hoursAgo(hours)
-                             : minutes > 0    ? minutesAgo(minutes)
-                                              : secondsAgo(std::max(seconds, 1));
-    mContentPane()->m_n85->setText(text);
+    static const TextId online = 60024, daysAgo = 12001;
+    constexpr int aDay = 86400, maxDays = 7;
+    const bool isLongAgo = (TimeUtils::ServerTime() - onlineTime) / aDay > maxDays;
+    mContentPane()->m_n85->setText(onlineTime == 0 ? std::string(online)
+                                   : isLongAgo     ? daysAgo(std::to_string(maxDays) + "+")
+                                                   : Helper::FormatTimeAgo(onlineTime));
 }
 
 void GuildMemberInfoView::HeroRender(int index, Guild::UI_heroitem& card) {
@@ -143,11 +136,9 @@ void GuildMemberInfoView::ButtonControl(const GuildMemberInfo& player) {
 
 void GuildMemberInfoView::Impeach() {
     PATCHABLE(GuildMemberInfoView::Impeach);
-    MsgBoxContent box;
-    box.title = newLeaderTitle;
-    box.content = newLeaderQuestion;
-    box.btnText = MsgBoxContent::ok;
-    box.cancelBtnText = MsgBoxContent::cancel;
-    box.okBtnClick = [] { GuildProxy::inst().ImpeachRqst(); };
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = newLeaderTitle,
+                                         .content = newLeaderQuestion,
+                                         .btnText = MsgBoxContent::ok,
+                                         .okBtnClick = [] { GuildProxy::inst().ImpeachRqst(); },
+                                         .cancelBtnText = MsgBoxContent::cancel});
 }

@@ -61,7 +61,7 @@ void GuildReviewView::UpdateTime() {
     PATCHABLE(GuildReviewView::UpdateTime);
     const int rest = GuildProxy::inst().m_guildRecruitRemainTime;
     mContentPane()->m_canrefresh.show(rest > 0);
-    mContentPane()->m_n47->setVar("time", TimeUtils::SecondsToTimeString(rest, "{0:00}:{1:00}:{2:00}"))->applyVars();
+    mContentPane()->m_n47->setVar("time", TimeUtils::SecondsToTimeString(rest))->applyVars();
 }
 
 // ---- Requests to join

@@ -135,8 +135,7 @@ void HeroInfoView::ShowTimeAway() {
     PATCHABLE(HeroInfoView::ShowTimeAway);
     HeroUI::UI_heroBtn2& button = *mContentPane()->m_addBtn;
     button.m_expeditionCon.show(m_CurHero->state == E_HeroState::ExpeditionDispatch);
-    button.m_expeditime->setText(
-        TimeUtils::SecondsToTimeString(m_CurHero->expeditionRemainTime, "{0:00}:{1:00}:{2:00}"));
+    button.m_expeditime->setText(TimeUtils::SecondsToTimeString(m_CurHero->expeditionRemainTime));
 }
 
 void HeroInfoView::SetRuneData() {

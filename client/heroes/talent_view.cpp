@@ -166,13 +166,11 @@ void TalentView::OnResetClick() {
     const TalentModel& talents = TalentProxy::inst().data;
     const std::string price = talents.FreeReset ? std::string(resetIsFree)
                                                 : ShopProxy::inst().PriceText(E_CurrencyType::GEMS, talents.ResetPrice);
-    MsgBoxContent question;
-    question.content = std::string(resetQuestion) + "<br/>" + price;
-    question.btnText = question.ok;
-    question.okBtnClick = [] { TalentProxy::inst().TalentReset(); };
-    question.cancelBtnText = question.cancel;
-    question.allCancel = true;
-    MsgBoxController::inst().ShowMsgBox(std::move(question));
+    MsgBoxController::inst().ShowMsgBox({.content = std::string(resetQuestion) + "<br/>" + price,
+                                         .btnText = MsgBoxContent::ok,
+                                         .okBtnClick = [] { TalentProxy::inst().TalentReset(); },
+                                         .cancelBtnText = MsgBoxContent::cancel,
+                                         .allCancel = true});
 }
 
 void TalentView::Learnt(const GC_Talent_LevelUp_Rspd& reply) {

@@ -40,9 +40,6 @@ static constexpr Parameter passesFromRank{11010}, weeklyOffersFromCups{12002}, c
 static const ActivityModel& activities() {
     return ActivityProxy::inst().data;
 }
-static std::string clockTime(int seconds) {
-    return TimeUtils::SecondsToTimeString(seconds, "{0:00}:{1:00}:{2:00}");
-}
 
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
@@ -206,7 +203,7 @@ void BattleMainView::RefreshWeekDailyGift() {
 }
 
 static std::string giftTimeText(int seconds) {
-    return seconds < 1 ? std::string(gift) : clockTime(seconds) + " " + std::string(gift);
+    return seconds < 1 ? std::string(gift) : TimeUtils::SecondsToTimeString(seconds) + " " + std::string(gift);
 }
 
 void BattleMainView::RefreshWeekDailyGiftTime() {
@@ -221,7 +218,7 @@ void BattleMainView::ClamWeedDailGift() {
     PATCHABLE(BattleMainView::ClamWeedDailGift);
     const int left = activities().weekDailyGiftData.value_or(WeekDailyGiftData()).time;
     if (left < 1) return ActivityProxy::inst().GetWeekDailyGiftReward();
-    FloatTipsController::inst().ShowTips(nextGift(clockTime(left)));
+    FloatTipsController::inst().ShowTips(nextGift(TimeUtils::SecondsToTimeString(left)));
 }
 
 void BattleMainView::RefreshChallenge() {
@@ -317,9 +314,10 @@ void BattleMainView::UpdateRemainTime() {
         timeToFirstEnd(offers.LimitedPackageData.value_or(LimitChargePackageData()).packageList));
     view.m_ExtraGemIcon->m_cdText->setText(
         UIHepler::GetTimeStr(offers.extraGemPackageData.value_or(ExtraGemPackageData()).remainTime, 1));
-    view.m_rareHeroFlash->m_n4->setText(clockTime(offers.rareHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
+    view.m_rareHeroFlash->m_n4->setText(
+        TimeUtils::SecondsToTimeString(offers.rareHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
     view.m_legendHeroFlash->m_n4->setText(
-        clockTime(offers.legendHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
+        TimeUtils::SecondsToTimeString(offers.legendHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
     view.m_nextTierRemainTImeTxt->setText(
         UIHepler::GetTimeStr(BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime, 2));
 }

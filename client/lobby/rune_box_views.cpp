@@ -134,8 +134,7 @@ void RuneBoxView::SetChestState() {
     else if (!m_BoxObj->isPlaying("idle"))
         m_BoxObj->play("idle");  // closes the lid if this is a new box
     if (state != State::active) return;
-    mContentPane()->m_chestClick->onClick.set(
-        [chest] { ShopSys::inst().ShowBoxInfoView(chest, false, E_CurrencyType::NONE, 0, {}); });
+    mContentPane()->m_chestClick->onClick.set([chest] { ShopSys::inst().ShowBoxInfoView(chest); });
 }
 
 void RuneBoxView::ChestLevelUpVfx(bool isBest) {

@@ -13,11 +13,6 @@ void ExtraGemView::OnInit() {
     mContentPane()->m_hintBtn->onClick.set({this, &ExtraGemView::SetDefaultShowView});
 }
 
-void ExtraGemView::OnShown() {
-    OfferWindow::OnShown();
-    SetData();
-}
-
 void ExtraGemView::SetData() {
     PATCHABLE(ExtraGemView::SetData);
     BattleMainUI::UI_ExtraGemView& view = *mContentPane();

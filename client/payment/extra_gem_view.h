@@ -6,13 +6,12 @@
 // Announces a period in which packs of gems contain extra gems, and leads to the shop's gems.
 class ExtraGemView : public OfferWindow<BattleMainUI::UI_ExtraGemView> {
   public:
-    void SetData();
+    void SetData() override;
     // Shows the time left, or closes the window if the period has ended.
     void SetTime();
 
   protected:
     void OnInit() override;
-    void OnShown() override;
 
   private:
     void SeeGems();

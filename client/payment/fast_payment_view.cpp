@@ -40,8 +40,7 @@ void FastPaymentView::ShowOffer() {
         ShopProxy::inst().shopDatas.gemsShopData.value_or(GemsShopData()).stoneList;
     const auto pack = std::ranges::find(packs, packId, &ShopStoneItem::shopId);
     const bool isOffered = pack != packs.end();
-    PayButton(view.m_BuyBtn, view.m_price, packId, isOffered ? pack->currencyValue : 0,
-              [] { return E_OrderFrom::Gems_FastPayment; });
+    PayButton(view.m_BuyBtn, view.m_price, packId, isOffered ? pack->currencyValue : 0, E_OrderFrom::Gems_FastPayment);
     if (isOffered)
         view.m_gemCount->setText(engine::format("{0:N0}", pack->count));
     else
@@ -50,6 +49,5 @@ void FastPaymentView::ShowOffer() {
 
 void FastPaymentView::ShowBonus() {
     PATCHABLE(FastPaymentView::ShowBonus);
-    const std::optional<ExtraGemPackageData>& bonus = ActivityProxy::inst().data.extraGemPackageData;
-    mContentPane()->m_HasBuff->setSelectedIndex(bonus && bonus->isOpen && bonus->remainTime > 0);
+    mContentPane()->m_HasBuff->setSelectedIndex(ActivityProxy::inst().IsExtraGemBuff());
 }

@@ -21,11 +21,6 @@ void FirstChargeView::OnInit() {
     mContentPane()->m_hintBtn->onClick.set({this, &FirstChargeView::SetDefaultShowView});
 }
 
-void FirstChargeView::OnShown() {
-    OfferWindow::OnShown();
-    SetData();
-}
-
 void FirstChargeView::SetData() {
     PATCHABLE(FirstChargeView::SetData);
     const FirstChargePackageData offer = firstOffer();
@@ -35,7 +30,7 @@ void FirstChargeView::SetData() {
     setChargeReward();
     setDailyReward();
     view.m_sales->setVar("sales", std::to_string(offer.sales))->applyVars();
-    PayButton(view.m_BuyBtn, view.m_price, offer.shopId, offer.price, [this] { return OrderFrom(); });
+    PayButton(view.m_BuyBtn, view.m_price, offer.shopId, offer.price, OrderFrom());
     view.m_BuyBtn->setEnabled(offer.buyStatus == 0);
     view.m_hint.show(!ActivitySys::inst().showFirstView);
 }
@@ -79,11 +74,6 @@ void FirstChargeView::SetDefaultShowView() {
 void DaillyOfferView::OnInit() {
     OfferWindow::OnInit();
     mContentPane()->m_getBtn->onClick.set([] { ActivityProxy::inst().GetDailyReward(); });
-}
-
-void DaillyOfferView::OnShown() {
-    OfferWindow::OnShown();
-    SetData();
 }
 
 void DaillyOfferView::SetData() {

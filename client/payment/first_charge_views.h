@@ -8,11 +8,10 @@
 class FirstChargeView : public OfferWindow<BattleMainUI::UI_FirstChargeView> {
   public:
     // Closes the window if the offer isn't on sale.
-    void SetData();
+    void SetData() override;
 
   protected:
     void OnInit() override;
-    void OnShown() override;
 
   private:
     void setChargeReward();
@@ -24,9 +23,8 @@ class FirstChargeView : public OfferWindow<BattleMainUI::UI_FirstChargeView> {
 // Shows the gift that players can take each day after they have bought the first offer.
 class DaillyOfferView : public OfferWindow<BattleMainUI::UI_DaillyOfferUI> {
   public:
-    void SetData();
+    void SetData() override;
 
   protected:
     void OnInit() override;
-    void OnShown() override;
 };

@@ -67,7 +67,7 @@ void HeroFlashUpgradeView::SetInfo() {
     view.m_n6->setVisible(isDiscounted);
     view.m_rateTxt->setVisible(isDiscounted);
     view.m_rateTxt->setVar("rate", std::to_string(offer->rebate))->applyVars();
-    PayButton(view.m_buyBtn, view.m_priceTxt, offer->shopId, offer->price, [] { return E_OrderFrom::NONE; });
+    PayButton(view.m_buyBtn, view.m_priceTxt, offer->shopId, offer->price);
     SetHero(*offer);
     SetSelectHeros(*offer);
     SetRemainTime();

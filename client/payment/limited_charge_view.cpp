@@ -29,11 +29,6 @@ void LimitedChargeView::AddListeners() {
     m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &LimitedChargeView::SetBattleChestCountDownText);
 }
 
-void LimitedChargeView::OnShown() {
-    OfferWindow::OnShown();
-    SetData();
-}
-
 void LimitedChargeView::SetData() {
     PATCHABLE(LimitedChargeView::SetData);
     const std::vector<LimitedPackage>& packages = packagesOnSale();
@@ -66,7 +61,7 @@ void LimitedChargeView::Select(int index) {
     view.m_leftArrow->setVisible(last >= tabsWithoutArrows && m_CurSelectIndex > 0);
     view.m_rightArrow->setVisible(last >= tabsWithoutArrows && m_CurSelectIndex < last);
     view.m_sales->setVar("sales", std::to_string(package.sales))->applyVars();
-    PayButton(view.m_BuyBtn, view.m_price, package.shopId, package.currencyValue, [this] { return OrderFrom(); });
+    PayButton(view.m_BuyBtn, view.m_price, package.shopId, package.currencyValue, OrderFrom());
     setChargeReward(package);
     SetBattleChestCountDownText();
 }

@@ -11,12 +11,11 @@ struct LimitedPackage;
 class LimitedChargeView : public OfferWindow<BattleMainUI::UI_LimitedChargeView> {
   public:
     // Shows the selected package, or else the first one. Closes the window if there are no packages.
-    void SetData();
+    void SetData() override;
 
   protected:
     void OnInit() override;
     void AddListeners() override;
-    void OnShown() override;
 
   private:
     void Select(int index);

@@ -41,8 +41,7 @@ void MazePassInfoView::SetData() {
     if (!offer) return Hide();
     ShopUI::UI_mazePassView& view = *mContentPane();
     view.m_isUnlock.show(offer->isActive == 1);
-    PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue,
-              [] { return ShopSys::inst().orderFrom; });
+    PayButton(view.m_buyBtn, view.m_buyBtn, offer->shopId, offer->currencyValue, ShopSys::inst().orderFrom);
     // Use the time in the lobby's season data, which counts down. The time in the shop's offer may be hours old.
     const std::optional<ShopPassport>& season = BattleMainProxy::inst().battleMainData.mazeData.passport;
     const int timeLeft = season ? season->seasonRemainTime : offer->seasonRemainTime;
@@ -84,5 +83,5 @@ void MazePassInfoView::RewardRenderer(int index, ShopUI::UI_mazePassRewardItem& 
     cell.m_count->setText(item.count > 1 ? engine::format("{0:N0}", item.count) : "");
     cell.onClick.clear();
     if (cell.m_itemType.shows(ShopUI::UI_mazePassRewardItem::ItemType::chest))
-        cell.onClick.set([item] { ShopSys::inst().ShowBoxInfoView(item.itemId, false, E_CurrencyType::NONE, 0, {}); });
+        cell.onClick.set([item] { ShopSys::inst().ShowBoxInfoView(item.itemId); });
 }

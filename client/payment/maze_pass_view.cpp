@@ -5,6 +5,7 @@
 
 #include "client/config/text_id.h"
 #include "client/core/game_event_type.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/payment/reward_icon.h"
@@ -137,12 +138,9 @@ void MazePassView::SetTime() {
 
 std::string MazePassView::ChangeTimeTo(int secondes) {
     PATCHABLE(MazePassView::ChangeTimeTo, secondes);
-    static const TextId hours = 10007, minutes = 10008, onlySeconds = 10009, days = 10010;
-    constexpr int twoDays = 2 * 86400;
-    if (secondes >= twoDays) return days(secondes / 86400);
-    const auto twoDigits = [](int number) { return engine::format("{0:00}", number); };
-    if (secondes < 60) return onlySeconds(twoDigits(secondes));
-    return hours(twoDigits(secondes / 3600)) + minutes(twoDigits(secondes % 3600 / 60));
+    static const TextId days = 10010;
+    constexpr int aDay = 86400;
+    return secondes < 2 * aDay ? Helper::FormatHoursAndMinutes(secondes) : days(secondes / aDay);
 }
 
 // ---- The list of steps
@@ -204,20 +202,20 @@ void MazePassView::MazeRender(int index, UI_MazePassItem& row) {
 void MazePassView::AskToSkip(int gems) {
     PATCHABLE(MazePassView::AskToSkip, gems);
     static const TextId title = 90001, explanation = 90002;
-    MsgBoxContent box;
-    box.title = title;
-    box.content = explanation;
-    box.btnText = engine::format("<img src='ui://common/gem' width='64' height='64'/> {0}", gems);
     // While the message box is open, this window may close, and the step may unlock by itself. Don't pay for the next
     // step then: the server refuses this one, and the player sees why.
-    box.okBtnClick = [self = engine::Ref<MazePassView>(this), step = seasonPass().lockTire] {
+    const auto pay = [self = engine::Ref<MazePassView>(this), step = seasonPass().lockTire] {
         if (self && seasonPass().lockTire == step)
             self->SkipCurrentLevel();
         else
             BattleMainProxy::inst().SeasonUnlockRqst(step);
     };
-    box.cancelBtnText = MsgBoxContent::cancel;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox(
+        {.title = title,
+         .content = explanation,
+         .btnText = engine::format("<img src='ui://common/gem' width='64' height='64'/> {0}", gems),
+         .okBtnClick = pay,
+         .cancelBtnText = MsgBoxContent::cancel});
 }
 
 void MazePassView::SkipCurrentLevel() {
@@ -242,7 +240,7 @@ void MazePassView::SetReward(UI_MazePassReward& cell, int itemId, int count, int
         UIVfxDatas::PlaceOnce(cell.m_vipVfx, "ui_star_up_2d", 25);
     cell.onClick.set([=, isChest = cell.m_ritemType.shows(UI_MazePassReward::RitemType::chest)] {
         static const TextId winMore = 95011, comesWithPass = 95012, opensOnItsDay = 95013;
-        if (isChest) ShopSys::inst().ShowBoxInfoView(itemId, false, E_CurrencyType::NONE, 0, {});
+        if (isChest) ShopSys::inst().ShowBoxInfoView(itemId);
         if (state == UI_MazePassReward::StateCon::taken) return;
         const bool lacksPass = isPassReward && seasonPass().passport && seasonPass().passport->isActive != 1;
         const SeasonRank* step = findStep(stepId);

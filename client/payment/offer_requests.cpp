@@ -36,16 +36,9 @@ void ActivityProxy::LimitWeekPackageButRqst(int packageId) {
 
 // ---- Replies
 
-static void showReceivedItems(const std::vector<OneItem>& items, int chestId) {
-    if (chestId != 0)
-        ShopSys::inst().ShowOpenChest(items, chestId);
-    else
-        ShopSys::inst().ShowGotItems(items);
-}
-
 void ActivityProxy::ActivityDayRewardRspd(const GC_Activity_DayReward_Rspd& reply) {
     PATCHABLE(ActivityProxy::ActivityDayRewardRspd, reply);
-    if (reply.errorCode == 0) showReceivedItems(reply.itemList, reply.chestId);
+    if (reply.errorCode == 0) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }
 
 void ActivityProxy::ActivitySelectHeroRspd(const GC_Activity_SelectHero_Rspd& reply) {
@@ -70,6 +63,5 @@ void ActivityProxy::ActivityGemPackageBuyRspd(const GC_Activity_GemPackageBuy_Rs
     PATCHABLE(ActivityProxy::ActivityGemPackageBuyRspd, reply);
     const bool hasPackages = reply.errorCode == 0 || !reply.gemPackageList.packageList.empty();
     if (hasPackages) LimitedWeekPackageData(reply.gemPackageList);
-    if (reply.errorCode != 0) return;
-    showReceivedItems(reply.itemList, reply.chestId);
+    if (reply.errorCode == 0) ShopSys::inst().ShowOpenChest(reply.itemList, reply.chestId);
 }

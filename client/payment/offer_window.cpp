@@ -15,7 +15,7 @@ void ShowOnSill(ui::Widget* picture, ui::Widget* number, int count) {
 void ShowOnSill(ui::Loader* picture, ui::Widget* number, int chestId, int count) {
     ShowOnSill(picture, number, chestId == 0 ? 0 : count);
     picture->setUrl(UIHepler::GetItemSmallIcon(chestId));
-    picture->onClick.set([chestId] { ShopSys::inst().ShowBoxInfoView(chestId, false, E_CurrencyType::NONE, 0, {}); });
+    picture->onClick.set([chestId] { ShopSys::inst().ShowBoxInfoView(chestId); });
 }
 
 bool MayOpenAfterPayment() {

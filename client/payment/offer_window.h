@@ -13,6 +13,10 @@
 // that, the next window that waits in AutoPopViewSys may open.
 template <class T>
 class OfferWindow : public UIWindowBase<T> {
+  public:
+    // Shows the current offer when the window opens, and again when the offer changes.
+    virtual void SetData() {}
+
   protected:
     void OnInit() override {
         T& view = *this->mContentPane();
@@ -24,6 +28,7 @@ class OfferWindow : public UIWindowBase<T> {
             UIVfxDatas::PlaceOnce(view.m_startVfx, "ui_pig_star");
             UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold", 1.7f);
         }
+        SetData();
     }
     void OnHide() override {
         if (BattleMainSys::inst().MayCelebrate()) AutoPopViewSys::inst().CheckPopView();

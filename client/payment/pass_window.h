@@ -8,8 +8,8 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/helper.h"
+#include "client/payment/paying.h"
 #include "client/player/game_data_porx.h"
-#include "client/shop/shop_proxy.h"
 #include "client/shop/shop_sys.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_base.h"
@@ -44,11 +44,8 @@ class PassWindow : public UIWindowBase<T> {
     void ShowPass(const std::optional<Offer>& offer, const VipPassData& pass) {
         T& view = *this->mContentPane();
         view.m_okBtn->setVisible(offer.has_value());
-        view.m_okBtn->onClick.clear();
         if (offer) {
-            view.m_okBtn->setTitle(ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue));
-            view.m_okBtn->onClick.set(
-                [this, shopId = offer->shopId] { ShopSys::inst().RechargeBuy(shopId, orderFrom); });
+            PayButton(view.m_okBtn, view.m_okBtn, offer->shopId, offer->currencyValue, orderFrom);
             constexpr Parameter benefitDays{11008};
             const ShopConfig* row = ShopConfigManager::Instance().GetConfig(offer->shopId);
             view.m_greeting->setVar("gems", Helper::GetMoneyStr(row ? row->item_sum : 0))
@@ -57,9 +54,7 @@ class PassWindow : public UIWindowBase<T> {
         }
         view.m_activate->setSelectedIndex(pass.opening ? 1 : 0);
         // Both passes have the same benefits, and their days add up. Tell players who have the other pass.
-        const ActivityModel& activities = ActivityProxy::inst().data;
-        const bool hasOtherPass = (activities.vipPassData && activities.vipPassData->opening) ||
-                                  (activities.monthCardData && activities.monthCardData->opening);
+        const bool hasOtherPass = ActivityProxy::inst().IsActivatePrivilege();
         view.m_followsTxt->setVisible(!pass.opening && hasOtherPass);
         view.m_differsTxt->setVisible(!pass.opening && !hasOtherPass);
         view.m_winsCtrl->setSelectedIndex(pass.winsCount > 0 ? 1 : 0);

@@ -10,10 +10,9 @@
 #include "client/ui/ui_hepler.h"
 #include "engine/toolkit/widget.h"
 
-void PayButton(engine::ui::Widget* button, engine::ui::Widget* text, int shopId, int amount,
-               std::function<E_OrderFrom()> from) {
-    if (text) text->setText(ShopProxy::inst().GetProductPriceStr(shopId, amount));
-    button->onClick.set([=] { ShopSys::inst().RechargeBuy(shopId, from ? from() : E_OrderFrom::NONE); });
+void PayButton(engine::ui::Widget* button, engine::ui::Widget* text, int shopId, int amount, E_OrderFrom from) {
+    text->setText(ShopProxy::inst().GetProductPriceStr(shopId, amount));
+    button->onClick.set([=] { ShopSys::inst().RechargeBuy(shopId, from); });
 }
 
 void PayWithItem(int itemId, int price, const std::function<void()>& buy, EGemBuyCoin reason) {

@@ -94,7 +94,7 @@ void RemainChargeView::ShopItemRender(int index, UI_remainBuyItem& row) {
         ShopProxy::inst().GetOriginPriceStr(package.shopId, package.currencyValue * package.sales, package.sales));
     row.m_isBuyCon.show(isSoldOut);
     row.m_isgrededCon.show(isSoldOut);
-    PayButton(row.m_BuyBtn, row.m_curPrice, package.shopId, package.currencyValue, [this] { return OrderFrom(); });
+    PayButton(row.m_BuyBtn, row.m_curPrice, package.shopId, package.currencyValue, OrderFrom());
     SetGoods(row, package);
 }
 
@@ -115,8 +115,7 @@ void RemainChargeView::SetGoods(UI_remainBuyItem& row, const LimitedTimePackage&
     const int chestId = package.itemList.empty() ? 0 : package.itemList[0].itemId;
     const chestConfig* chest = ChestconfigManager::Instance().GetConfig(chestId);
     row.m_boxicon->setUrl(UIHepler::GetItemBigIcon(chestId));
-    row.m_boxicon->onClick.set(
-        [chestId] { ShopSys::inst().ShowBoxInfoView(chestId, false, E_CurrencyType::NONE, 0, {}); });
+    row.m_boxicon->onClick.set([chestId] { ShopSys::inst().ShowBoxInfoView(chestId); });
     row.m_cardNum->setText(Helper::GetMoneyStr(chest ? chest->sum : 0));
     const GuaranteedCards cards = chest ? GuaranteedCards::In(*chest) : GuaranteedCards();
     row.m_rareNum->setText(Helper::GetMoneyStr(cards.rare));

@@ -1,5 +1,6 @@
 #include "client/payment/vip_info_view.h"
 
+#include "client/shop/shop_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
 
@@ -21,5 +22,5 @@ void VipInfoView::setData() {
 void VipInfoView::OpenAgreement() {
     PATCHABLE(VipInfoView::OpenAgreement);
     const std::optional<VipPassData>& pass = ActivityProxy::inst().data.vipPassData;
-    if (pass && !pass->url.empty()) UIHepler::OpenPage(pass->url);
+    if (pass) UIHepler::OpenPage(pass->url);
 }

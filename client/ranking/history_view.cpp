@@ -1,11 +1,7 @@
 #include "client/ranking/history_view.h"
 
-#include <algorithm>
-
 #include "client/config/text_id.h"
-#include "client/core/date_time.h"
 #include "client/core/helper.h"
-#include "client/core/time_utils.h"
 #include "client/lobby/battle_main_proxy.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
@@ -30,15 +26,6 @@ void HistoryView::Refresh() {
     PATCHABLE(HistoryView::Refresh);
     const size_t count = BattleMainProxy::inst().battleMainData.historyList.size();
     mContentPane()->m_list->show(count, this, &HistoryView::RendererItem);
-}
-
-// Returns how long ago a fight was, in the largest unit, such as "3 hours ago".
-static std::string timeAgo(int time) {
-    static const TextId daysAgo = 12001, hoursAgo = 12002, minutesAgo = 12003, secondsAgo = 12004;
-    const TimeSpan age = TimeSpan::seconds(static_cast<double>(std::max<int64_t>(TimeUtils::ServerTime() - time, 1)));
-    if (age.Days() > 0) return daysAgo(age.Days());
-    if (age.Hours() > 0) return hoursAgo(age.Hours());
-    return age.Minutes() > 0 ? minutesAgo(age.Minutes()) : secondsAgo(age.Seconds());
 }
 
 namespace {
@@ -99,5 +86,5 @@ void HistoryView::RendererItem(int index, UI_History& row) {
     const int cups = fight.own.AddScoure;
     row.m_changeScore->setText(engine::format("{0:+#;-#;#}", cups));
     row.m_ownWin->setVar("type", cups == 0 ? withoutCups : forCups)->applyVars();
-    row.m_time->setText(timeAgo(fight.time));
+    row.m_time->setText(Helper::FormatTimeAgo(fight.time));
 }

@@ -94,7 +94,7 @@ void RankBoxUI::SetCountDownText(ui::TextField* text, int time) {
 
 void RankBoxUI::ShwoChestInfo(int ChestId) {
     PATCHABLE(RankBoxUI::ShwoChestInfo, ChestId);
-    ShopSys::inst().ShowBoxInfoView(ChestId, false, E_CurrencyType::NONE, 0, {});
+    ShopSys::inst().ShowBoxInfoView(ChestId);
 }
 
 // ---- Chests that cost gems

@@ -32,13 +32,11 @@ void MsgBoxController::ShowGemBuyCoinTips(EGemBuyCoin type, int coinCount, std::
     const int gems =
         static_cast<int>(std::ceil(static_cast<float>(coinCount - player.coin) / static_cast<float>(rate)));
     if (player.gems < gems) return ShopSys::inst().SeekGems(E_ShopOrderType::GOLD);
-    MsgBoxContent content;
-    content.title = tooLittleGold;
-    content.content = goldForGems(gemPriceText(gems), Helper::GetMoneyStr(gems * rate));
-    content.btnText = content.ok;
-    content.okBtnClick = [=] { ShopSys::inst().GemByCoin(type, gems, callBack); };
-    content.allCancel = true;
-    ShowMsgBox(std::move(content));
+    ShowMsgBox({.title = tooLittleGold,
+                .content = goldForGems(gemPriceText(gems), Helper::GetMoneyStr(gems * rate)),
+                .btnText = MsgBoxContent::ok,
+                .okBtnClick = [=] { ShopSys::inst().GemByCoin(type, gems, callBack); },
+                .allCancel = true});
 }
 
 void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int green, std::function<void()> callBack,
@@ -53,17 +51,14 @@ void MsgBoxController::ShowGemBuyRuneTips(int red, int yellow, int blue, int gre
     green = std::max(0, green - player.runeData.spriteGreen);
     const int missing = red + yellow + blue + green, cost = rate * missing;
     const bool affordable = cost <= player.gems;
-    MsgBoxContent content;
-    content.title = tooFewRunes;
-    content.content = (affordable ? runesForGems : tooFewGems)(gemPriceText(cost), missing);
-    content.btnText = content.ok;
-    if (affordable)
-        content.okBtnClick = [=] { ShopSys::inst().GemByRune(red, green, blue, yellow, callBack); };
-    else
-        content.okBtnClick = [=] {
-            if (hideCallBack) hideCallBack();
-            ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
-        };
-    content.allCancel = true;
-    ShowMsgBox(std::move(content));
+    const auto buy = [=] {
+        if (affordable) return ShopSys::inst().GemByRune(red, green, blue, yellow, callBack);
+        if (hideCallBack) hideCallBack();
+        ShopSys::inst().SeekGems(E_ShopOrderType::GEMS);
+    };
+    ShowMsgBox({.title = tooFewRunes,
+                .content = (affordable ? runesForGems : tooFewGems)(gemPriceText(cost), missing),
+                .btnText = MsgBoxContent::ok,
+                .okBtnClick = buy,
+                .allCancel = true});
 }

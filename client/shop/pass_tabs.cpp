@@ -90,9 +90,7 @@ static bool showBenefits(Tab& tab, const std::optional<Offer>& offer, const std:
     tab.m_isActivate.show(isActive);
     if (isActive) return true;
     // Both passes give the same benefits. A player who has the other pass only gets more days.
-    const ActivityModel& activities = ActivityProxy::inst().data;
-    const bool hasOtherPass = (activities.vipPassData && activities.vipPassData->opening) ||
-                              (activities.monthCardData && activities.monthCardData->opening);
+    const bool hasOtherPass = ActivityProxy::inst().IsActivatePrivilege();
     tab.m_n18->setText((hasOtherPass ? moreDays : benefitDays)(valueOf(passDays)));
     tab.m_price->setText(offer && pass ? ShopProxy::inst().GetProductPriceStr(offer->shopId, offer->currencyValue)
                                        : std::string(soldOut));

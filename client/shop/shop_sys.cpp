@@ -249,7 +249,7 @@ static void showItemsOrPostpone(const OpenBoxModel& gift) {
 }
 
 void ShopSys::ShowOpenChest(const std::vector<OneItem>& items, int chestId) {
-    showItemsOrPostpone({E_ItemShowType::OpenChest, items, chestId});
+    showItemsOrPostpone({chestId == 0 ? E_ItemShowType::ShowAll : E_ItemShowType::OpenChest, items, chestId});
 }
 
 bool ShopSys::OpenRankChest() {

@@ -75,15 +75,15 @@ class ShopSys : public Singleton<ShopSys>, public IGameSystem {
     void PopBaseLevelDeatilView(float posY);
 
     // ---- Rewards
-    // Show items that the player has just received: one by one out of a chest, or all together.
+    // Shows items that the player has just received: one by one out of the chest, or all together if `chestId` is 0.
     void ShowOpenChest(const std::vector<OneItem>& items, int chestId);
     void ShowGotItems(const std::vector<OneItem>& items);
     // Opens the next chest that the player got for a new rank. Returns false if there is none.
     bool OpenRankChest();
     void HideOpenBoxView();
     // Shows what a chest contains and, if it is for sale, its price.
-    void ShowBoxInfoView(int chestId, bool isBuy, E_CurrencyType currencyType, int price,
-                         const std::function<void()>& buyCallback);
+    void ShowBoxInfoView(int chestId, bool isBuy = false, E_CurrencyType currencyType = E_CurrencyType::NONE,
+                         int price = 0, const std::function<void()>& buyCallback = {});
     void ShowBoxInfoView(const BoxInfoData& info);
     void HideBoxInfoView(bool dispose);
 

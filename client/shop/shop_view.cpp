@@ -327,11 +327,8 @@ void ShopView::RefreshFortuneChest() {
     if (!isLocked) return;
     banner.m_n9->setVar("rank", std::to_string(fortune->unlockLevel))->applyVars();
     banner.m_click->onClick.set([rank = fortune->unlockLevel] {
-        MsgBoxContent box;
-        box.content = opensAtRank(rank);
-        box.btnText = box.ok;
-        box.allCancel = true;
-        MsgBoxController::inst().ShowMsgBox(std::move(box));
+        MsgBoxController::inst().ShowMsgBox(
+            {.content = opensAtRank(rank), .btnText = MsgBoxContent::ok, .allCancel = true});
     });
 }
 

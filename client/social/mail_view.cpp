@@ -1,15 +1,12 @@
 #include "client/social/mail_view.h"
 
-#include "client/config/text_id.h"
-#include "client/core/date_time.h"
+#include "client/core/helper.h"
 #include "client/core/time_utils.h"
 #include "client/social/mail_proxy.h"
 #include "client/social/mail_sys.h"
 #include "client/ui/ui_window_manager.h"
 
 REGISTER_WINDOW(MailView, Layer::Dialog);
-
-static const TextId daysLeft = 14001, hoursLeft = 14002, minutesLeft = 14003;
 
 void MailView::OnInit() {
     MailUI::UI_MailView& view = *mContentPane();
@@ -32,12 +29,6 @@ void MailView::RefreshView() {
                            [this](int index) { onClickMailItem(dataKeys.at(static_cast<size_t>(index))); });
 }
 
-static std::string timeLeft(const MailData& mail) {
-    const TimeSpan left = TimeSpan::seconds(static_cast<double>(mail.remainTime()));
-    if (left.Days() > 0) return daysLeft(left.Days());
-    return left.Hours() > 0 ? hoursLeft(left.Hours()) : minutesLeft(left.Minutes());
-}
-
 void MailView::mailItemRenderer(int index, MailUI::UI_mailItem& cell) {
     PATCHABLE(MailView::mailItemRenderer, index, cell);
     const MailData* mail = MailProxy::inst().GetMailData(dataKeys.at(static_cast<size_t>(index)));
@@ -47,7 +38,7 @@ void MailView::mailItemRenderer(int index, MailUI::UI_mailItem& cell) {
     cell.m_mailTitleTxt->setText(mail->Detail().title);
     cell.m_addresserTxt->setText(mail->Detail().sender);
     cell.m_dateTxt->setText(TimeUtils::UnixTimestampToDateTime(mail->createTime).ToString("yyyy-MM-dd"));
-    cell.m_remainTxt->setText(timeLeft(*mail));
+    cell.m_remainTxt->setText(Helper::FormatTimeLeft(mail->remainTime()));
 }
 
 void MailView::onClickMailItem(int mailId) {

@@ -61,7 +61,7 @@ void TaskView::PlayActivityTaskItemListAnim() {
 void TaskView::UpdateActivityTaskRemainTime() {
     PATCHABLE(TaskView::UpdateActivityTaskRemainTime);
     const int left = ActivityTaskProxy::inst().data.refreshRemainTime;
-    const std::string time = TimeUtils::SecondsToTimeString(left, "{0:00}:{1:00}:{2:00}");
+    const std::string time = TimeUtils::SecondsToTimeString(left);
     mContentPane()->m_cdTxt->setVar("cd", time)->applyVars();
 }
 

@@ -1,7 +1,6 @@
 #include "client/tasks/task_sys.h"
 
 #include "client/activities/activity_proxy.h"
-#include "client/config/item_config.h"
 #include "client/config/rank_config.h"
 #include "client/config/task_config.h"
 #include "client/core/event_ctrl.h"
@@ -87,12 +86,9 @@ void TaskSys::RspdTaskChanged(const GC_Task_Change_Rspd& reply) {
 void TaskSys::TaskRwardRspd(const GC_Task_Reward_Rspd& reply) {
     PATCHABLE(TaskSys::TaskRwardRspd, reply);
     Refused(reply);
-    if (reply.errorCode != 0 || reply.itemList.empty()) return;
+    if (reply.errorCode != 0) return;
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(gameDataPorx::inst()._data.rank);
-    if (rank && ChestconfigManager::Instance().GetConfig(rank->task_chest))
-        ShopSys::inst().ShowOpenChest(reply.itemList, rank->task_chest);
-    else
-        ShopSys::inst().ShowGotItems(reply.itemList);
+    ShopSys::inst().ShowOpenChest(reply.itemList, rank ? rank->task_chest : 0);
 }
 
 // Reloads the tasks if the server has refused a request, because the player may have seen outdated ones.

@@ -9,6 +9,7 @@
 #include "client/config/task_config.h"
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
+#include "client/core/helper.h"
 #include "client/core/music_manager.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/chest_figure.h"
@@ -31,7 +32,7 @@ using TaskUI::UI_TaskUI;
 static constexpr Parameter gemsForATask{10011}, gemsForAnHour{30002};
 
 static const TextId canChange = 20001, useGems = 20002, newTasks = 20003, anotherTask = 20005, payOrWatch = 95031,
-                    taskForAVideo = 95033, hoursLeft = 10007, minutesLeft = 10008, secondsLeft = 10009;
+                    taskForAVideo = 95033;
 
 static constexpr int signCount = 3;
 static constexpr const char* sealPictures[signCount] = {"ui://TaskUI/seal_circle", "ui://TaskUI/seal_square",
@@ -146,23 +147,18 @@ void TaskView::finishTask(int taskId) {
 
 void TaskView::OpenBox() {
     PATCHABLE(TaskView::OpenBox);
-    ShopSys::inst().ShowBoxInfoView(taskChestId(), false, E_CurrencyType::NONE, 0, {});
+    ShopSys::inst().ShowBoxInfoView(taskChestId());
 }
 
 // ---- Time
-
-static std::string timeText(int seconds) {
-    const auto twoDigits = [](int number) { return engine::format("{0:00}", number); };
-    if (seconds < 60) return secondsLeft(twoDigits(seconds));
-    return hoursLeft(twoDigits(seconds / 3600)) + minutesLeft(twoDigits(seconds / 60 % 60));
-}
 
 void TaskView::ShowTimes() {
     PATCHABLE(TaskView::ShowTimes);
     const int toChange = TaskDataProx::inst().TimeToRefresh();
     mContentPane()->m_canrefresh.show(toChange > 0);
-    mContentPane()->m_canusetxt->setText(toChange > 0 ? timeText(toChange) : std::string(canChange));
-    mContentPane()->m_cd_time->setText(timeText(TaskDataProx::inst().TimeToAccept()));
+    mContentPane()->m_canusetxt->setText(toChange > 0 ? Helper::FormatHoursAndMinutes(toChange)
+                                                      : std::string(canChange));
+    mContentPane()->m_cd_time->setText(Helper::FormatHoursAndMinutes(TaskDataProx::inst().TimeToAccept()));
 }
 
 engine::Routine TaskView::ReduceTime() {
@@ -175,13 +171,11 @@ engine::Routine TaskView::ReduceTime() {
 }
 
 static void confirmPrice(int price, std::function<void()> pay, const TextId& question = anotherTask) {
-    MsgBoxContent box;
-    box.title = useGems;
-    box.content = question;
-    box.btnText = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, price);
-    box.okBtnClick = std::move(pay);
-    box.allCancel = true;
-    MsgBoxController::inst().ShowMsgBox(std::move(box));
+    MsgBoxController::inst().ShowMsgBox({.title = useGems,
+                                         .content = question,
+                                         .btnText = ShopProxy::inst().PriceText(E_CurrencyType::GEMS, price),
+                                         .okBtnClick = std::move(pay),
+                                         .allCancel = true});
 }
 
 void TaskView::SkipWait() {

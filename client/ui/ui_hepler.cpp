@@ -212,7 +212,8 @@ static std::map<ui::Button*, BtnClickRemainTime>& coolDowns() {
 
 void UIHepler::OpenPage(const std::string& address) {
     static const TextId opensInABrowser = 500009;
-    if (!engine::Device::openInBrowser(address)) FloatTipsController::inst().ShowTips(opensInABrowser(address));
+    if (!address.empty() && !engine::Device::openInBrowser(address))
+        FloatTipsController::inst().ShowTips(opensInABrowser(address));
 }
 
 void UIHepler::SetBtnClickRemainTime(ui::Button* btn, ui::TextField* txt, int time, std::function<void()> callBack) {
@@ -237,7 +238,7 @@ void UIHepler::OneSecondUpdate() {
     for (auto entry = coolDowns().begin(); entry != coolDowns().end();) {
         BtnClickRemainTime& button = entry->second;
         if (button.btn && button.txt && --button.remainTime >= 0) {
-            button.txt->setText(TimeUtils::SecondsToTimeString(button.remainTime, "{0:00}:{1:00}:{2:00}"));
+            button.txt->setText(TimeUtils::SecondsToTimeString(button.remainTime));
             ++entry;
             continue;
         }

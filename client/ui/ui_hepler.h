@@ -53,7 +53,7 @@ struct UIHepler {
     static std::array<int, 4> GetTimeFormatValue(int time);     // days, hours, minutes, seconds
     static std::string GetTimeStr(int time, int maxUnitCount);  // "1d 2h": at most so many units in a row
 
-    // Opens a page in the browser. If the device has none, a tip shows the URL.
+    // Opens a page in the browser. If the device has none, a tip shows the URL. Does nothing without a URL.
     static void OpenPage(const std::string& address);
 
     // Disables the button for some seconds, and counts them down in its text. `callBack` runs at the end.
