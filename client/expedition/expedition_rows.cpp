@@ -24,20 +24,13 @@ using Seat = UI_HeroCom::StausCtrl;
 
 static const TextId backHome = 100901;
 
-static void showShine(UI_HeroCom* card, int quality) {
-    if (quality != static_cast<int>(E_HeroQulity::Legend))
-        card->m_rareVfx->setSceneObject(nullptr);
-    else if (!card->m_rareVfx->hasSceneObject())
-        UIVfxDatas::Place(card->m_rareVfx, "ui_epicshine", {}, 60);
-}
-
 void ExpeditionUIExtension::SetBaseInfo(UI_HeroCom* com, const HeroInfoData& heroData) {
     com->m_qualityCtrl->setSelectedIndex(heroData.quality - 1);
     com->m_icon->setUrl(UIHepler::GetItemSmallIcon(heroData.ID));
     com->m_name->setText(heroData.name);
     com->m_level->setUrl(UIHepler::GetPowerIcon(heroData.combat));
     com->m_levelText->setText(std::to_string(heroData.combat));
-    showShine(com, heroData.quality);
+    UIVfxDatas::ShowShine(com->m_rareVfx, heroData.quality);
 }
 
 void ExpeditionUIExtension::ShowSeat(UI_HeroCom* seat, const HeroRef& hero) {
@@ -60,7 +53,7 @@ void ExpeditionUIExtension::ShowReward(const ExpeditionData& expedition, ui::Swi
     card->m_name->setText("");
     card->m_level->setUrl("");
     card->m_levelText->setText("");
-    showShine(card, item->quality);
+    UIVfxDatas::ShowShine(card->m_rareVfx, item->quality);
 }
 
 void ExpeditionUIExtension::ShowErrand(UI_ExpeditionItem& row, const ExpeditionData& expedition) {

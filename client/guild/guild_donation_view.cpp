@@ -12,6 +12,7 @@
 #include "client/core/time_utils.h"
 #include "client/guild/guild_proxy.h"
 #include "client/guild/guild_sys.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/guild/score_detail_view.h"
 #include "client/rewards/item_proxy.h"
 #include "client/ui/float_tips_controller.h"
@@ -233,14 +234,8 @@ void GuildDonateRqstView::HeroListRender(int index, Guild::UI_donateItem& row) {
     const Heroconfig& hero = *hConfig.at(static_cast<size_t>(index));
     const OneItem* item = ItemProxy::inst().GetItemData(hero.ID);
     const int level = item ? item->level : 0, cards = item ? item->count : 0;
-    const int power = HeroconfigManager::Instance().GetHeroCombat(hero.ID, level);
     const int needed = LevelUpconfigManager::Instance().GetCost(hero.ID, level).cards;
-    row.m_name->setText(UIHepler::GetString(hero.name));
-    row.m_herotype->setSelectedIndex(static_cast<int>(hero.colour) - 1);
-    row.m_heroquality->setSelectedIndex(hero.quality - 1);
-    row.m_level->setText(std::to_string(power));
-    row.m_levelicon->setUrl(UIHepler::GetPowerIcon(power));
-    row.setIcon(UIHepler::GetItemSmallIcon(hero.ID));
+    GuildWindowHelpers::ShowHero(row, {hero.ID, level}, static_cast<int>(hero.colour) - 1);
     row.m_number1->setMax(std::max(needed, 1));
     row.m_number1->setValue(cards);
     row.m_number1->m_number->setText(needed > 0 ? engine::format("{0:N0}/{1:N0}", cards, needed)

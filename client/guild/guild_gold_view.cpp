@@ -1,6 +1,7 @@
 #include "client/guild/guild_gold_view.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "client/account/game_ad_manager.h"
 #include "client/config/rank_config.h"
@@ -34,6 +35,25 @@ static GoldCarconfig nextLevelCost() {
 
 static std::string runeCountText(int count, int needed) {
     return engine::format(count < needed ? "[color=#c4442b]{0}[/color]" : "{0}", count);
+}
+
+// Shows how many runes the player has for the next level, in the widgets that both windows have.
+template <class View, class SetCount>
+static void showRunesForLevel(const View& view, int needed, SetCount setCount) {
+    const RuneData& own = gameDataPorx::inst()._data.runeData;
+    const struct {
+        ui::ProgressBar* bar;
+        ui::TextField* text;
+        int count;
+    } runes[] = {{view.m_yellowBar, view.m_yellowText, own.spriteYellow},
+                 {view.m_redBar, view.m_redText, own.spriteRed},
+                 {view.m_greenBar, view.m_greenText, own.spriteGreen},
+                 {view.m_blueBar, view.m_blueText, own.spriteBlue}};
+    for (const auto& [bar, text, count] : runes) {
+        bar->setMax(std::max(needed, 1));
+        bar->setValue(count);
+        setCount(text, needed, count);
+    }
 }
 
 // Levels up the mine. Players with too little gold can buy the missing amount with gems first.
@@ -106,19 +126,7 @@ void GuildGoldView::SetUpgradData() {
     view.m_goldlevel_btn->setTitle(isTop ? std::string(topLevel) : m_levelUpTitle);
     view.m_goldlevel_btn->m_goldnum->setText(Helper::GetMoneyStr(cost.cost_gold));
     view.m_goldlevel_btn->m_goldenoughCon.show(player.coin <= cost.cost_gold);
-    const struct {
-        ui::ProgressBar* bar;
-        ui::TextField* text;
-        int count;
-    } runes[] = {{view.m_yellowBar, view.m_yellowText, player.runeData.spriteYellow},
-                 {view.m_redBar, view.m_redText, player.runeData.spriteRed},
-                 {view.m_greenBar, view.m_greenText, player.runeData.spriteGreen},
-                 {view.m_blueBar, view.m_blueText, player.runeData.spriteBlue}};
-    for (const auto& [bar, text, count] : runes) {
-        bar->setMax(std::max(cost.cost_stone, 1));
-        bar->setValue(count);
-        SetRuneCount(text, cost.cost_stone, count);
-    }
+    showRunesForLevel(view, cost.cost_stone, std::bind_front(&GuildGoldView::SetRuneCount, this));
 }
 
 bool GuildGoldView::SetRuneCount(ui::TextField* text, int needCount, int count) {
@@ -170,22 +178,9 @@ void GuildGoldLevelUpView::SetUpgradData() {
     PATCHABLE(GuildGoldLevelUpView::SetUpgradData);
     Guild::UI_Guild_GoldLevelUpUI& view = *mContentPane();
     const GoldCarconfig cost = nextLevelCost();
-    const RuneData& own = gameDataPorx::inst()._data.runeData;
     view.m_goldTxt->setText(Helper::GetMoneyStr(cost.cost_gold));
     view.m_fstxt->setText(Helper::GetMoneyStr(cost.cost_stone));
-    const struct {
-        ui::ProgressBar* bar;
-        ui::TextField* text;
-        int count;
-    } runes[] = {{view.m_yellowBar, view.m_yellowText, own.spriteYellow},
-                 {view.m_redBar, view.m_redText, own.spriteRed},
-                 {view.m_greenBar, view.m_greenText, own.spriteGreen},
-                 {view.m_blueBar, view.m_blueText, own.spriteBlue}};
-    for (const auto& [bar, text, count] : runes) {
-        bar->setMax(std::max(cost.cost_stone, 1));
-        bar->setValue(count);
-        SetRuneCount(text, cost.cost_stone, count);
-    }
+    showRunesForLevel(view, cost.cost_stone, std::bind_front(&GuildGoldLevelUpView::SetRuneCount, this));
 }
 
 bool GuildGoldLevelUpView::SetRuneCount(ui::TextField* text, int needCount, int count) {

@@ -1,6 +1,7 @@
 #include "client/guild/guild_hall_view.h"
 
 #include <algorithm>
+#include <map>
 
 #include "client/account/account_prox.h"
 #include "client/config/text_id.h"
@@ -134,35 +135,22 @@ void GuildHallView::EventTypeUI(int index, ui::Component& row) {
 
 // Returns the page of the row's layout that has the text for this event.
 static int eventTextPage(EGuildEventType type) {
-    switch (type) {
-        case EGuildEventType::Enter:
-            return 0;
-        case EGuildEventType::Leave:
-            return 1;
-        case EGuildEventType::JobUp:
-            return 2;
-        case EGuildEventType::JobDown:
-            return 3;
-        case EGuildEventType::BeKick:
-            return 5;
-        case EGuildEventType::Create:
-            return 6;
-        case EGuildEventType::Transfer:
-            return 7;
-        case EGuildEventType::BeImpeach:
-            return 8;
-        case EGuildEventType::BePresident:
-            return 9;
-        case EGuildEventType::Expedition:
-            return 10;
-        case EGuildEventType::GuildTeamBattleLevelPass:
-            return 11;
-        case EGuildEventType::GuildTeamBattleFinalOpen:
-            return 12;
-        case EGuildEventType::Chat:
-            break;
-    }
-    return 4;  // an empty page
+    using enum EGuildEventType;
+    constexpr int empty = 4;
+    static const std::map<EGuildEventType, int> pages = {{Enter, 0},
+                                                         {Leave, 1},
+                                                         {JobUp, 2},
+                                                         {JobDown, 3},
+                                                         {BeKick, 5},
+                                                         {Create, 6},
+                                                         {Transfer, 7},
+                                                         {BeImpeach, 8},
+                                                         {BePresident, 9},
+                                                         {Expedition, 10},
+                                                         {GuildTeamBattleLevelPass, 11},
+                                                         {GuildTeamBattleFinalOpen, 12}};
+    const auto page = pages.find(type);
+    return page == pages.end() ? empty : page->second;
 }
 
 void GuildHallView::EventRender(const GuildEvent& event, UI_eventItem& row) {
@@ -180,19 +168,8 @@ void GuildHallView::EventRender(const GuildEvent& event, UI_eventItem& row) {
 
 std::string GuildHallView::GetColorString(int index) {
     PATCHABLE(GuildHallView::GetColorString, index);
-    static const TextId green = 60027, red = 60028, blue = 60029, yellow = 60030;
-    switch (index) {
-        case 1:
-            return green;
-        case 2:
-            return red;
-        case 3:
-            return blue;
-        case 4:
-            return yellow;
-        default:
-            return {};
-    }
+    static const TextId colours[] = {60027, 60028, 60029, 60030};  // green, red, blue, yellow
+    return index >= 1 && index <= std::ssize(colours) ? std::string(colours[index - 1]) : "";
 }
 
 void GuildHallView::chatRender(const GuildEvent& event, UI_chatitem& row) {

@@ -7,6 +7,7 @@
 #include "client/core/helper.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/guild/guild_proxy.h"
+#include "client/guild/guild_window_helpers.h"
 #include "client/heroes/hero_proxy.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/rewards/item_proxy.h"
@@ -147,7 +148,7 @@ void GuildTeamBattleView::SetHeroInfoView(UI_HeroCom& item, const HeroRef& heroD
     item.m_name->setText(heroData->name);
     item.m_level->setUrl(UIHepler::GetPowerIcon(heroData->combat));
     item.m_levelText->setText(std::to_string(heroData->combat));
-    if (!item.m_rareVfx->hasSceneObject()) UIVfxDatas::Place(item.m_rareVfx, "ui_epicshine", {}, 60);
+    UIVfxDatas::ShowShine(item.m_rareVfx, heroData->quality);
 }
 
 void GuildTeamBattleView::ShowPower() {
@@ -343,13 +344,7 @@ void GuildTeamFinalView::HeroRender(int index, Guild::UI_heroitem& row) {
     const Heroconfig* config = HeroconfigManager::Instance().GetConfig(hero.heroId);
     row.setVisible(config != nullptr);
     if (!config) return;
-    const int power = HeroconfigManager::Instance().GetHeroCombat(hero.heroId, hero.level);
-    row.m_herotype->setSelectedIndex(index % colours);
-    row.m_heroquality->setSelectedIndex(config->quality - 1);
-    row.m_name->setText(UIHepler::GetString(config->name));
-    row.m_level->setText(std::to_string(power));
-    row.m_levelicon->setUrl(UIHepler::GetPowerIcon(power));
-    row.m_icon->setUrl(UIHepler::GetItemSmallIcon(hero.heroId));
+    GuildWindowHelpers::ShowHero(row, hero, index);
     row.m_number1->setVisible(false);
 }
 

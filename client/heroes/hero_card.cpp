@@ -7,7 +7,6 @@
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_vfx_datas.h"
 #include "engine/base/format.h"
-#include "engine/scene/routine.h"
 
 using HeroUI::UI_heroitem;
 
@@ -25,10 +24,7 @@ void HeroCard::Show(UI_heroitem& card, const HeroInfoData& hero) {
     card.m_level->setUrl(owned ? UIHepler::GetPowerIcon(hero.combat) : "");
     card.m_levelText->setText(owned ? std::to_string(hero.combat) : "");
     ShowCards(card, hero.ID);
-    if (!owned || hero.quality != static_cast<int>(E_HeroQulity::Legend))
-        card.m_rareVfx->setSceneObject(nullptr);
-    else if (!card.m_rareVfx->hasSceneObject())
-        UIVfxDatas::Place(card.m_rareVfx, "ui_epicshine", {}, 60);
+    UIVfxDatas::ShowShine(card.m_rareVfx, owned ? hero.quality : 0);
 }
 
 bool HeroCard::ShowCards(UI_heroitem& card, int heroId) {
@@ -48,7 +44,6 @@ bool HeroCard::ShowCards(UI_heroitem& card, int heroId) {
 void HeroCard::Glow(UI_heroitem& card, E_HeroColor colour) {
     static constexpr const char* frames[] = {"ui_borad_green", "ui_borad_red", "ui_borad_blue", "ui_borad_gold"};
     if (colour == E_HeroColor::NONE) return;
-    UIVfxDatas::Place(card.m_vfx, frames[static_cast<int>(colour) - 1], {}, 118);
     constexpr double glowSeconds = 1.6;
-    engine::runAfter(card.m_vfx, glowSeconds, [frame = card.m_vfx] { frame->setSceneObject(nullptr); });
+    UIVfxDatas::PlaceFor(glowSeconds, card.m_vfx, frames[static_cast<int>(colour) - 1], {}, 118);
 }

@@ -90,8 +90,7 @@ void MazePassView::Refresh() {
 
 static void playEffectOnce(ui::Graph* holder, const char* effect, float x, float scale = 1) {
     constexpr double duration = 1.6;  // seconds
-    UIVfxDatas::Place(holder, effect, {x, 0, 1}, scale);
-    engine::runAfter(holder, duration, [holder] { holder->setSceneObject(nullptr); });
+    UIVfxDatas::PlaceFor(duration, holder, effect, {x, 0, 1}, scale);
 }
 
 // Plays an effect at the first reward that the player can take, once for each reward.

@@ -1,5 +1,7 @@
 #include "client/player/game_data_porx.h"
 
+#include <map>
+
 #include "client/account/game_ad_manager.h"
 #include "client/account/sdk_manager.h"
 #include "client/core/event_ctrl.h"
@@ -84,72 +86,39 @@ void gameDataPorx::UserDataRspd(const GC_User_Data_Rspd& data) {
 
 void gameDataPorx::UserDataChangeRspd(const GC_User_DataChange_Rspd& data) {
     if (data.errorCode != 0) return;
+    using enum EUserDataChangeType;
     RuneData& runes = _data.runeData;
-    switch (data.dataType) {
-        case EUserDataChangeType::Exp:
-            _data.exp = data.newValue;
-            break;
-        case EUserDataChangeType::Level:
-            _data.level = data.newValue;
-            break;
-        case EUserDataChangeType::Rank:
-            _data.rank = data.newValue;
-            _data.rankMaxChange = _data.rankMax < _data.rank;
-            if (_data.rankMaxChange) {
-                _data.rankMax = _data.rank;
-                SDKManager::inst().TryUserReviewLoad();
-            }
-            SDKManager::inst().QuellEventAchievement(E_QuellEventType::LEVEL_UP, data.oldValue, data.newValue, "");
-            break;
-        case EUserDataChangeType::Coin:
-            _data.coin = data.newValue;
-            break;
-        case EUserDataChangeType::Gem:
-            _data.gems = data.newValue;
-            SDKManager::inst().QuellEventAchievement(E_QuellEventType::GEMS_CHANGE, data.oldValue, data.newValue,
-                                                     std::to_string(data.changeReason));
-            break;
-        case EUserDataChangeType::Cup:
-            _data.cup = data.newValue;
-            break;
-        case EUserDataChangeType::FightRewardCount:
-            _data.fightRewardCount = data.newValue;
-            if (_data.fightRewardCount >= _data.fightRewardCountLimit) FightRewardCountRqst();
-            break;
-        case EUserDataChangeType::FightRewardCountLimit:
-            _data.fightRewardCountLimit = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteGreen:
-            runes.spriteGreen = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteGreenLimit:
-            runes.spriteGreenLimit = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteRed:
-            runes.spriteRed = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteRedLimit:
-            runes.spriteRedLimit = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteBlue:
-            runes.spriteBlue = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteBlueLimit:
-            runes.spriteBlueLimit = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteYellow:
-            runes.spriteYellow = data.newValue;
-            break;
-        case EUserDataChangeType::SpriteYellowLimit:
-            runes.spriteYellowLimit = data.newValue;
-            break;
-        case EUserDataChangeType::GuildCoin:
-            _data.guildCoin = data.newValue;
-            break;
-        case EUserDataChangeType::Guild:
-        case EUserDataChangeType::ChestKey:
-            break;
+    const std::map<EUserDataChangeType, int*> values = {{Exp, &_data.exp},
+                                                        {Level, &_data.level},
+                                                        {Rank, &_data.rank},
+                                                        {Coin, &_data.coin},
+                                                        {Gem, &_data.gems},
+                                                        {Cup, &_data.cup},
+                                                        {GuildCoin, &_data.guildCoin},
+                                                        {FightRewardCount, &_data.fightRewardCount},
+                                                        {FightRewardCountLimit, &_data.fightRewardCountLimit},
+                                                        {SpriteGreen, &runes.spriteGreen},
+                                                        {SpriteGreenLimit, &runes.spriteGreenLimit},
+                                                        {SpriteRed, &runes.spriteRed},
+                                                        {SpriteRedLimit, &runes.spriteRedLimit},
+                                                        {SpriteBlue, &runes.spriteBlue},
+                                                        {SpriteBlueLimit, &runes.spriteBlueLimit},
+                                                        {SpriteYellow, &runes.spriteYellow},
+                                                        {SpriteYellowLimit, &runes.spriteYellowLimit}};
+    if (const auto value = values.find(data.dataType); value != values.end()) *value->second = data.newValue;
+    if (data.dataType == Rank) {
+        _data.rankMaxChange = _data.rankMax < _data.rank;
+        if (_data.rankMaxChange) {
+            _data.rankMax = _data.rank;
+            SDKManager::inst().TryUserReviewLoad();
+        }
+        SDKManager::inst().QuellEventAchievement(E_QuellEventType::LEVEL_UP, data.oldValue, data.newValue, "");
     }
+    if (data.dataType == Gem)
+        SDKManager::inst().QuellEventAchievement(E_QuellEventType::GEMS_CHANGE, data.oldValue, data.newValue,
+                                                 std::to_string(data.changeReason));
+    if (data.dataType == FightRewardCount && _data.fightRewardCount >= _data.fightRewardCountLimit)
+        FightRewardCountRqst();
     changed.raise();
 }
 
@@ -188,31 +157,15 @@ void gameDataPorx::FightRewardCountRspd(const GC_Fight_RewardCount_Rspd& data) {
 
 void gameDataPorx::AdEndRspd(const GC_Ad_End_Rspd& data) {
     if (data.errorCode != 0) return;
-    switch (data.adType) {
-        case EAdType::GoldCar:
-            --_data.adGoldCarCount;
-            break;
-        case EAdType::FightReward:
-            --_data.adFightRewardCount;
-            break;
-        case EAdType::LotteryRefreshCommon:
-            --_data.adLotteryRefreshCommonCount;
-            break;
-        case EAdType::LotteryRefreshHigh:
-            --_data.adLotteryRefreshHighCount;
-            break;
-        case EAdType::TaskRefresh:
-            --_data.adTaskRefreshCount;
-            break;
-        case EAdType::ExpeditionRefresh:
-            --_data.adExpeditionRefreshCount;
-            break;
-        case EAdType::ShopCardRefresh:
-            --_data.adShopCardRefreshCount;
-            break;
-        default:
-            break;
-    }
+    using enum EAdType;
+    const std::map<EAdType, int*> adverts = {{GoldCar, &_data.adGoldCarCount},
+                                             {FightReward, &_data.adFightRewardCount},
+                                             {LotteryRefreshCommon, &_data.adLotteryRefreshCommonCount},
+                                             {LotteryRefreshHigh, &_data.adLotteryRefreshHighCount},
+                                             {TaskRefresh, &_data.adTaskRefreshCount},
+                                             {ExpeditionRefresh, &_data.adExpeditionRefreshCount},
+                                             {ShopCardRefresh, &_data.adShopCardRefreshCount}};
+    if (const auto left = adverts.find(data.adType); left != adverts.end()) --*left->second;
 }
 
 void gameDataPorx::RemainTimeUpdate() {

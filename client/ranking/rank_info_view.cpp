@@ -279,9 +279,7 @@ void RankInfoView::SetHeroes(const std::vector<int>& heroes, bool isReached, UI_
                                           card.m_Quality->setSelectedIndex(cfg->quality - 1);
                                           card.m_lock.show(isReached);
                                           card.m_heroIcon->setUrl(UIHepler::GetItemSmallIcon(hero));
-                                          const bool isLegend = cfg->quality == static_cast<int>(E_HeroQulity::Legend);
-                                          if (isLegend) UIVfxDatas::PlaceOnce(card.m_LegendVfx, "ui_epicshine", 60);
-                                          card.m_LegendVfx->setVisible(isLegend);
+                                          UIVfxDatas::ShowShine(card.m_LegendVfx, cfg->quality);
                                       });
 }
 

@@ -21,8 +21,7 @@ REGISTER_WINDOW(BoxInfoView, Layer::Matching);
 static const TextId gold = 10002, gems = 10003, cards = 10004, rareCards = 10005, legendCards = 10006;
 
 void BoxInfoView::OnInit() {
-    mContentPane()->m_cover->onClick.set([] { ShopSys::inst().HideBoxInfoView(false); });
-    mContentPane()->m_boxClose->onClick.set([] { ShopSys::inst().HideBoxInfoView(false); });
+    CloseBy({mContentPane()->m_cover, mContentPane()->m_boxClose});
     mContentPane()->m_buyBtn->onClick.set({this, &BoxInfoView::Buy});
 }
 

@@ -10,7 +10,6 @@ struct BoxInfoData;
 class BoxInfoView : public UIWindowBase<ShopUI::UI_BoxInfo> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 
   private:

@@ -310,7 +310,7 @@ UI_openBoxItem* OpenBoxView::AddItem(const OneItem& item) {
     card->setAlpha(1);
     card->m_icon->setUrl(UIHepler::GetItemBigIcon(item.itemId));
     card->m_ShowInfo.show(Face::face);
-    if (rarity(item) == 3) UIVfxDatas::PlaceOnce(card->m_vfx, "ui_epicshine", 60);
+    UIVfxDatas::ShowShine(card->m_vfx, rarity(item));
     if (isBigPrize(item)) {
         constexpr float cardScale = 12;
         UIVfxDatas::Place(card->m_xingVfx, "ui_dajiang_glow", {}, cardScale);

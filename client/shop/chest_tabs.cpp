@@ -7,6 +7,7 @@
 #include "client/config/text_id.h"
 #include "client/config/world_par_config.h"
 #include "client/core/music_manager.h"
+#include "client/payment/goods.h"
 #include "client/player/game_data_porx.h"
 #include "client/rewards/chest_figure.h"
 #include "client/shop/shop_proxy.h"
@@ -57,26 +58,19 @@ void RankBoxUI::RefreshGCom() {
     PATCHABLE(RankBoxUI::RefreshGCom);
     const std::optional<RankChestData>& data = ShopProxy::inst().shopDatas.rankChestData;
     if (!data) return;
-    constexpr int gold = 2, gems = 3, runes = 16;
-    int chest = 0, head = 0, goldCount = 0, gemCount = 0, runeCount = 0;
-    for (const ShopItemInfo& item : data->rewardList) {
-        if (item.itemId == gold) goldCount = item.count;
-        if (item.itemId == gems) gemCount = item.count;
-        if (item.itemId == runes) runeCount = item.count;
-        if (item.cfg && item.cfg->type == E_ItemType::CHEST) chest = item.itemId;
-        if (item.cfg && item.cfg->type == E_ItemType::HEAD_PORTRAIT) head = item.itemId;
-    }
+    const Goods goods = Goods::Of(data->rewardList);
+    const int chest = goods.chest;
     ShopUI::UI_recommendCom& view = com();
     UIVfxDatas::PlaceOnce(view.m_vfx, "ui_flash_gold", 1.6f);
     const Rankconfig* rank = RankconfigManager::Instance().GetConfig(data->rank);
     const ShopConfig* row = ShopConfigManager::Instance().GetConfig(data->shopId);
     view.m_rankName->setVar("rankName", rank ? UIHepler::GetString(rank->name) : "")->applyVars();
     view.m_rebate->setVar("time", std::to_string(row ? row->sales : 1))->applyVars();
-    view.m_goldNum->setText(engine::format("{0:N0}", goldCount));
-    view.m_gemsNum->setText(engine::format("{0:N0}", gemCount));
-    view.m_runeNum->setText(engine::format("{0:N0}", runeCount));
-    view.m_ShowHead->setSelectedIndex(head == 0 ? 1 : 0);
-    view.m_head->setUrl(head == 0 ? "" : UIHepler::GetItemSmallIcon(head));
+    view.m_goldNum->setText(engine::format("{0:N0}", goods.gold));
+    view.m_gemsNum->setText(engine::format("{0:N0}", goods.gems));
+    view.m_runeNum->setText(engine::format("{0:N0}", goods.runes));
+    view.m_ShowHead->setSelectedIndex(goods.head == 0 ? 1 : 0);
+    view.m_head->setUrl(goods.head == 0 ? "" : UIHepler::GetItemSmallIcon(goods.head));
     view.m_priceTxt->setText(ShopProxy::inst().GetProductPriceStr(data->shopId, data->currencyValue));
     view.m_BG->onClick.set([shopId = data->shopId] { ShopSys::inst().RechargeBuy(shopId, E_OrderFrom::NONE); });
     if (chest != 0 && std::exchange(m_shownChest, chest) != chest) ChestFigure::Place(view.m_boxModel, chest);

@@ -20,7 +20,6 @@
 #include "client/ui/ui_vfx_datas.h"
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/format.h"
-#include "engine/scene/routine.h"
 #include "ui_packages/ShopUI/UI_avatarItemCom.h"
 #include "ui_packages/ShopUI/UI_cardItemCom.h"
 #include "ui_packages/ShopUI/UI_supplyGigtItem.h"
@@ -44,8 +43,7 @@ static void playEffectIfJustBought(ui::Graph* holder, const char* frame, int id,
     if (uiWindowManager::inst().IsAlreadyShowed("ShopInfoView")) return;
     shop.LastBuyShopId = -1;
     constexpr double duration = 1.6;
-    UIVfxDatas::Place(holder, frame, {}, scale);
-    engine::runAfter(holder, duration, [holder] { holder->setSceneObject(nullptr); });
+    UIVfxDatas::PlaceFor(duration, holder, frame, {}, scale);
 }
 
 // ---- Hero cards
@@ -103,11 +101,7 @@ void CardShopUI::RenderListItem(int index, UI_cardItemCom& obj) {
                                              offer.currencyType, index);
         });
     }
-    const bool hasGlitter = isOnSale && hero->quality == static_cast<int>(E_HeroQulity::Legend);
-    if (!hasGlitter)
-        obj.m_rarevfx->setSceneObject(nullptr);
-    else if (!obj.m_rarevfx->hasSceneObject())
-        UIVfxDatas::Place(obj.m_rarevfx, "ui_epicshine", {}, 60);
+    UIVfxDatas::ShowShine(obj.m_rarevfx, isOnSale ? hero->quality : 0);
     static constexpr const char* frames[] = {"", "ui_borad_green", "ui_borad_red", "ui_borad_blue", "ui_borad_gold"};
     playEffectIfJustBought(obj.m_vfx, frames[static_cast<int>(hero->colour)], offer.itemId, E_ShopBuyType::CARD, 125);
 }

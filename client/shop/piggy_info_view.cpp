@@ -7,8 +7,7 @@
 REGISTER_WINDOW(PiggyInfoView, Layer::Dialog);
 
 void PiggyInfoView::OnInit() {
-    for (ui::Widget* button : std::initializer_list<ui::Widget*>{mContentPane()->m_cover, mContentPane()->m_boxClose})
-        button->onClick.set([] { ShopSys::inst().HidePiggyInfoView(); });
+    CloseBy({mContentPane()->m_cover, mContentPane()->m_boxClose});
 }
 
 void PiggyInfoView::OnShown() {

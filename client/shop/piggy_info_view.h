@@ -7,6 +7,5 @@
 class PiggyInfoView : public UIWindowBase<ShopUI::UI_piggyInfoUI> {
   protected:
     void OnInit() override;
-    void AddListeners() override { CloseOnEscape(); }
     void OnShown() override;
 };

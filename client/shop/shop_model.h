@@ -7,8 +7,6 @@
 #include "common/messages/payment.h"
 #include "common/messages/shop.h"
 
-struct Itemconfig;
-
 // The tabs of the shop page, from top to bottom.
 enum class E_ShopOrderType {
     GRATIS_BOX,
@@ -30,25 +28,20 @@ enum class E_ShopOrderType {
 // Why the shop was opened.
 enum class E_ShopSkipFrom { NONE, ExtraGem };
 
-// The subscription ("vip"). Each kind of offer has its own struct. `currencyValue` is the price, in hundredths for real
-// money (LEGAL_TENDER).
-struct VipData {
-    bool opening = false;
-    int shopId = 0;
-    E_CurrencyType currencyType = E_CurrencyType::NONE;
-    int currencyValue = 0;
-};
-struct MonthCardData : VipData {
-    int itemId = 0;
-};
+// The offers. Those that the client keeps as the server has sent them are described in common/messages/shop.h.
+using VipData = ShopSubscription;
+using MonthCardData = ShopMonthCard;
+using CardShopData = ShopCard;
+using ChestShopData = ShopChest;
+using GemsShopData = ShopStone;
+using GoldShopData = ShopCoin;
+using LevelPackageData = ShopLevelPackage;
+using ShopItemInfo = OneItem;
+
 struct FreeChestData {
     bool opening = false;
     bool chest1 = false, chest2 = false;  // which of the two can be opened now
     int time = 0;                         // Unix second at which the next chest is ready
-};
-struct ShopItemInfo {
-    int itemId = 0, level = 0, count = 0;
-    const Itemconfig* cfg = nullptr;
 };
 struct RankChestData {
     bool opening = false;
@@ -59,35 +52,9 @@ struct RankChestData {
     int currencyValue = 0;
     std::vector<ShopItemInfo> rewardList;
 };
-struct CardShopData {
-    bool opening = false;
-    int startTime = 0, endTime = 0;  // Unix seconds; the cards change at endTime
-    std::vector<ShopCardItem> cardList;
-    bool refreshOpening = false;  // the player can pay gems for new cards
-    int refreshCostGem = 0;
-};
-struct ChestShopData {
-    bool opening = false;
-    std::vector<ShopChestItem> chestList;
-};
-struct PiggyChestData {
-    bool opening = false;
-    int progress = 0, progressMax = 0;
-    int shopId = 0, level = 0;
+struct PiggyChestData : ShopPiggy {
     int oldProgress = 0;       // progress before the last update
     bool changeValue = false;  // the player hasn't seen the new progress yet
-    int startTime = 0, endTime = 0, itemId = 0;
-    int coinCountMin = 0, coinCountMax = 0, gemCount = 0, cardCount = 0, cardCountQ2 = 0, cardCountQ3 = 0;
-    E_CurrencyType currencyType = E_CurrencyType::NONE;
-    int currencyValue = 0, lotteryCount1 = 0, lotteryCount2 = 0;
-};
-struct GemsShopData {
-    bool opening = false;
-    std::vector<ShopStoneItem> stoneList;
-};
-struct GoldShopData {
-    bool opening = false;
-    std::vector<ShopCoinItem> coinList;
 };
 // The fortune chest, which is on sale once a day.
 struct DailyFortuneData {
@@ -109,15 +76,6 @@ struct SupplyData {
     bool opening = false;
     int remainTime = 0;  // seconds left when the data arrived
     std::vector<ShopSupplyGiftItem> items;
-};
-struct LevelPackageData {
-    bool opening = false;
-    int isBuy = 0;
-    int shopId = 0;
-    E_CurrencyType currencyType = E_CurrencyType::NONE;
-    int currencyValue = 0;
-    std::string currencySymbol;
-    int sales = 0, totalGem = 0;
 };
 
 // The shop's offers. An offer without a value isn't available.

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "client/activities/activity_proxy.h"
-#include "client/config/item_config.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/game_config.h"
 #include "client/core/game_event_type.h"
@@ -57,15 +56,6 @@ void ShopProxy::ShopDataRspd(const GC_Shop_Data_Rspd& reply) {
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_SHOPDATA_REFRESH);
 }
 
-static VipData toModel(const ShopSubscription& offer) {
-    return {offer.opening == 1, offer.shopId, static_cast<E_CurrencyType>(offer.currencyType), offer.currencyValue};
-}
-
-static MonthCardData toModel(const ShopMonthCard& offer) {
-    return {{offer.opening == 1, offer.shopId, static_cast<E_CurrencyType>(offer.currencyType), offer.currencyValue},
-            offer.itemId};
-}
-
 static FreeChestData toModel(const ShopFreeChest& offer) {
     return {offer.opening == 1, offer.chestId1 == 1, offer.chestId2 == 1, offer.rewardTime};
 }
@@ -82,15 +72,8 @@ static RankChestData toModel(const ShopRankPromote& offer) {
     sale.butCountLimit = offer.buyCountLimit;
     sale.currencyType = static_cast<E_CurrencyType>(offer.currencyType);
     sale.currencyValue = offer.currencyValue;
-    for (const OneItem& item : offer.rewardList)
-        sale.rewardList.push_back(
-            {item.itemId, item.level, item.count, ItemconfigManager::Instance().GetConfig(item.itemId)});
+    sale.rewardList = offer.rewardList;
     return sale;
-}
-
-static CardShopData toModel(const ShopCard& offer) {
-    return {offer.opening == 1, offer.startTime,           offer.endTime,
-            offer.cardList,     offer.refreshOpening == 1, offer.refreshCostGem};
 }
 
 static DailyFortuneData toModel(const ShopFortuneChest& offer) {
@@ -111,59 +94,31 @@ static DailyFortuneData toModel(const ShopFortuneChest& offer) {
     return sale;
 }
 
-static LevelPackageData toModel(const ShopLevelPackage& offer) {
-    return {offer.opening == 1,  offer.isBuy,          offer.shopId, static_cast<E_CurrencyType>(offer.currencyType),
-            offer.currencyValue, offer.currencySymbol, offer.sales,  offer.totalGem};
-}
-
 // Stores the offers. A closed offer has no value, except for the last four, which always have one.
 void ShopProxy::SetShopDatas(const GC_Shop_Data_Rspd& shop) {
     PATCHABLE(ShopProxy::SetShopDatas, shop);
-    const auto ifOpen = [](const auto& offer, auto sale) {
-        return offer.opening != 0 ? std::optional(std::move(sale)) : std::nullopt;
-    };
-    shopDatas.vipData = ifOpen(shop.subscription, toModel(shop.subscription));
-    shopDatas.monthCardData = ifOpen(shop.monthCard, toModel(shop.monthCard));
-    shopDatas.mazePassData = ifOpen(shop.passport, shop.passport);
-    shopDatas.freeChestData = ifOpen(shop.freeChest, toModel(shop.freeChest));
-    shopDatas.rankChestData = ifOpen(shop.rankPromote, toModel(shop.rankPromote));
-    shopDatas.cardShopData = ifOpen(shop.card, toModel(shop.card));
-    shopDatas.chestShopData = ifOpen(shop.chest, ChestShopData{shop.chest.opening == 1, shop.chest.chestList});
+    const auto ifOpen = [](auto offer) { return offer.opening ? std::optional(std::move(offer)) : std::nullopt; };
+    shopDatas.vipData = ifOpen(shop.subscription);
+    shopDatas.monthCardData = ifOpen(shop.monthCard);
+    shopDatas.mazePassData = ifOpen(shop.passport);
+    shopDatas.freeChestData = ifOpen(toModel(shop.freeChest));
+    shopDatas.rankChestData = ifOpen(toModel(shop.rankPromote));
+    shopDatas.cardShopData = ifOpen(shop.card);
+    shopDatas.chestShopData = ifOpen(shop.chest);
     SetPiggyChestData(shop.piggy);
-    shopDatas.gemsShopData = ifOpen(shop.stone, GemsShopData{shop.stone.opening == 1, shop.stone.stoneList});
-    shopDatas.goldShopData = ifOpen(shop.coin, GoldShopData{shop.coin.opening == 1, shop.coin.coinList});
-
+    shopDatas.gemsShopData = ifOpen(shop.stone);
+    shopDatas.goldShopData = ifOpen(shop.coin);
     shopDatas.dailyFortuneData = toModel(shop.fortuneChest);
     shopDatas.avatarData = {shop.head.opening == 1, shop.head.headRemainTime, shop.head.headList};
     shopDatas.supplyData = {shop.supplyGift.opening == 1, shop.supplyGift.remainTime, shop.supplyGift.supplyGiftList};
-    shopDatas.levelPackageData = toModel(shop.levelPackage);
+    shopDatas.levelPackageData = shop.levelPackage;
 }
 
 void ShopProxy::SetPiggyChestData(const ShopPiggy& piggy) {
     PATCHABLE(ShopProxy::SetPiggyChestData, piggy);
     const std::optional<PiggyChestData> last = std::exchange(shopDatas.piggyChestData, std::nullopt);
-    if (piggy.opening == 0) return;
-    PiggyChestData& bank = shopDatas.piggyChestData.emplace();
-    bank.opening = piggy.opening == 1;
-    bank.progress = piggy.progress;
-    bank.progressMax = piggy.progressMax;
-    bank.shopId = piggy.shopId;
-    bank.level = piggy.level;
-    bank.oldProgress = last ? last->progress : 0;
-    bank.changeValue = last && last->progress != piggy.progress;
-    bank.startTime = piggy.startTime;
-    bank.endTime = piggy.endTime;
-    bank.itemId = piggy.itemId;
-    bank.coinCountMin = piggy.coinCountMin;
-    bank.coinCountMax = piggy.coinCountMax;
-    bank.gemCount = piggy.gemCount;
-    bank.cardCount = piggy.cardCount;
-    bank.cardCountQ2 = piggy.cardCountQ2;
-    bank.cardCountQ3 = piggy.cardCountQ3;
-    bank.currencyType = piggy.currencyType;
-    bank.currencyValue = piggy.currencyValue;
-    bank.lotteryCount1 = piggy.lotteryCount1;
-    bank.lotteryCount2 = piggy.lotteryCount2;
+    if (piggy.opening != 0)
+        shopDatas.piggyChestData = {piggy, last ? last->progress : 0, last && last->progress != piggy.progress};
 }
 
 void ShopProxy::PiggyDataRspd(const GC_Shop_PiggyData_Rspd& reply) {
@@ -202,7 +157,7 @@ void ShopProxy::ShopFreeChestDataRspd(const GC_Shop_FreeChestData_Rspd& reply) {
 
 void ShopProxy::ShopCardRefreshRspd(const GC_Shop_CardRefresh_Rspd& reply) {
     PATCHABLE(ShopProxy::ShopCardRefreshRspd, reply);
-    if (reply.errorCode == 0) shopDatas.cardShopData = toModel(reply.card);
+    if (reply.errorCode == 0) shopDatas.cardShopData = reply.card;
 }
 
 void ShopProxy::MazeDataRspd(const GC_Season_Data_Rspd& reply) {

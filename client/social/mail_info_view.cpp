@@ -15,12 +15,6 @@ void MailInfoView::OnInit() {
     view.m_mailContentTxt2->m_mailContentTxt2->onLink.set({this, &MailInfoView::OnClickLink});
 }
 
-static std::string itemIcon(int itemId) {
-    constexpr int gold = 2, gems = 3;
-    if (itemId == gold) return "ui://common/gold";
-    return itemId == gems ? "ui://common/gem" : UIHepler::GetItemSmallIcon(itemId);
-}
-
 void MailInfoView::SetMailData(int mailId) {
     PATCHABLE(MailInfoView::SetMailData, mailId);
     currMailId = mailId;
@@ -37,7 +31,7 @@ void MailInfoView::SetMailData(int mailId) {
     const size_t shown = std::min(mail->itemList.size(), attachmentItemList.size());
     view.m_attachmentCountCtrl->setSelectedIndex(static_cast<int>(shown));
     for (size_t i = 0; i < shown; ++i) {
-        attachmentItemList[i]->m_icon->setUrl(itemIcon(mail->itemList[i].itemId));
+        attachmentItemList[i]->m_icon->setUrl(UIHepler::GetItemSmallIcon(mail->itemList[i].itemId));
         attachmentItemList[i]->m_count->setVar("num", Helper::GetMoneyStr(mail->itemList[i].itemCount))->applyVars();
     }
     AddClickEvent(*mail);

@@ -102,10 +102,7 @@ void AchieveView::OfferLevelGifts(UI_achieveItem& shelf) {
 
 void AchieveView::ShowGlow(UI_achieveItem& shelf, bool isCollected) {
     PATCHABLE(AchieveView::ShowGlow, shelf, isCollected);
-    ui::Graph* const light = shelf.m_vfx;
-    light->setSceneObject(nullptr);
-    if (!isCollected) return;
-    UIVfxDatas::Place(light, "ui_m_glow", {-465, 80, 1});
     constexpr double once = 1.4;
-    engine::runAfter(light, once, [light] { light->setSceneObject(nullptr); });
+    shelf.m_vfx->setSceneObject(nullptr);
+    if (isCollected) UIVfxDatas::PlaceFor(once, shelf.m_vfx, "ui_m_glow", {-465, 80, 1});
 }

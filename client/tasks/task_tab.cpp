@@ -246,11 +246,9 @@ engine::Routine TaskView::Celebrate() {
     ShowSeals();
     if (!item) co_return;
     if (task->taskStatus == ETaskStatus::Rewarded && !TaskDataProx::inst().IsChestReady()) SendSeal(sign, *item);
-    // Remove the light with a timer. If this routine waited for it, the next reward wouldn't be celebrated meanwhile.
-    ui::Graph* const light = item->m_refreshVfx;
-    UIVfxDatas::Place(light, "ui_refresh_01", {});
+    // Don't wait for the end of the light: the next reward wouldn't be celebrated meanwhile.
     constexpr double once = 1.4;
-    engine::runAfter(light, once, [light] { light->setSceneObject(nullptr); });
+    UIVfxDatas::PlaceFor(once, item->m_refreshVfx, "ui_refresh_01", {});
 }
 
 void TaskView::SendSeal(int sign, const UI_taskItem& item) {

@@ -4,8 +4,10 @@
 
 #include "client/ui/ui_window_base.h"
 #include "client/ui/ui_window_manager.h"
+#include "common/enums.h"
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
+#include "engine/scene/routine.h"
 #include "engine/toolkit/graph.h"
 #include "ui_packages/MainUI/UI_mainVfxCom.h"
 
@@ -20,6 +22,18 @@ engine::Node* UIVfxDatas::Place(ui::Graph* holder, std::string_view vfx, engine:
 
 void UIVfxDatas::PlaceOnce(ui::Graph* holder, std::string_view vfx, float scale) {
     if (!holder->hasSceneObject()) Place(holder, vfx, {holder->width() / 2, -holder->height() / 2, 0}, scale);
+}
+
+void UIVfxDatas::PlaceFor(double seconds, ui::Graph* holder, std::string_view vfx, engine::Vec3 position, float scale) {
+    Place(holder, vfx, position, scale);
+    engine::runAfter(holder, seconds, [holder] { holder->setSceneObject(nullptr); });
+}
+
+void UIVfxDatas::ShowShine(ui::Graph* holder, int quality) {
+    if (quality == static_cast<int>(E_HeroQulity::Legend))
+        PlaceOnce(holder, "ui_epicshine", 60);
+    else
+        holder->setSceneObject(nullptr);
 }
 
 void UIVfxDatas::PlaceTrail(ui::Graph* holder) {

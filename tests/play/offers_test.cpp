@@ -57,11 +57,9 @@ class Offers : public PlayTest, public testing::WithParamInterface<Screen> {
          }},
         {"challengeItem", [] { ActivityProxy::inst().challengeActivityData.opening = true; }},
         {"piggy",
-         [] {
-             ShopProxy::inst().shopDatas.piggyChestData = {true, 100, 100};
-         }},
+         [] { ShopProxy::inst().shopDatas.piggyChestData = {{.opening = 1, .progress = 100, .progressMax = 100}}; }},
         {"vipIcon", [] { ShopProxy::inst().shopDatas.vipData = {true}; }},
-        {"monthcardIcon", [] { ShopProxy::inst().shopDatas.monthCardData = {{true}}; }}};
+        {"monthcardIcon", [] { ShopProxy::inst().shopDatas.monthCardData = {true}; }}};
 
     static ActivityModel& activities() { return ActivityProxy::inst().data; }
     static void clearOffers() {
@@ -133,7 +131,7 @@ TEST_F(PlayTest, TheDailyGiftStandsBeforePaidOffers) {
         ActivityProxy::inst().Forget();
         ShopProxy::inst().Forget();
         if (gift) ActivityProxy::inst().data.weekDailyGiftData = {true, 0, {20002, 5}};
-        if (card) ShopProxy::inst().shopDatas.monthCardData = {{true}};
+        if (card) ShopProxy::inst().shopDatas.monthCardData = {true};
         BattleMainSys::inst().RefreshActivity();
     };
     showOffers(false, false);

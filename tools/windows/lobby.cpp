@@ -64,9 +64,9 @@ static void showAllOffers(TestGame&) {
     offers.LimitedTimePackageData = {true, {{}, {}, {}}};
     ActivityProxy::inst().challengeActivityData.opening = true;
     ShopModel& shop = ShopProxy::inst().shopDatas;
-    shop.piggyChestData = {true, 100, 100};
+    shop.piggyChestData = {{.opening = 1, .progress = 100, .progressMax = 100}};
     shop.vipData = {true};
-    shop.monthCardData = {{true}};
+    shop.monthCardData = {true};
     BattleMainSys::inst().RefreshActivity();
 }
 
