@@ -26,7 +26,7 @@ void PvpDataProxy::ChooseHeroToFight(int color, int heroid) {
 static engine::Routine fetchTeams() {
     PvpDataProxy& fight = PvpDataProxy::inst();
     const std::string room = fight.MatchResultData.roomKey;
-    fight.m_StartRefreshRqst = false;
+    fight.m_IsResetBoard = true;
     co_await engine::Until([] { return !uiWindowManager::inst().IsAlreadyShowed<ChooseHeroView>(); });
     if (GamePlayController::isInBattle && fight.MatchResultData.roomKey == room) fight.Reload();
 }

@@ -12,7 +12,6 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_hepler.h"
 #include "client/ui/ui_window_manager.h"
-#include "engine/base/clock.h"
 #include "engine/files/files.h"
 
 static const TextId rivalStaysAway = 70061, friendStaysAway = 70062;
@@ -23,15 +22,12 @@ static void endSearch(bool found) {
 
 void PvpDataProxy::MatchRegisterRqst(EMatchType type, int heroId, int guildbattletype, const std::string& heroIds) {
     PATCHABLE(PvpDataProxy::MatchRegisterRqst, type, heroId, guildbattletype, heroIds);
-    m_ReceivedMatchResult = true;
     sought = {.matchType = type, .heroId = heroId, .params1 = guildbattletype, .params2 = heroIds};
     m_register.start(sought);
 }
 
 void PvpDataProxy::MatchResultRqst() {
     PATCHABLE(PvpDataProxy::MatchResultRqst);
-    m_ReceivedMatchResult = false;
-    searchAskedAt = engine::Clock::sinceStart();
     if (!matchKey) return MatchRegisterRqst(m_matchType, sought.heroId, sought.params1, sought.params2);
     CG_Match_Result_Rqst{.matchKey = *matchKey}.Send(0);
 }
@@ -56,7 +52,7 @@ void PvpDataProxy::StopSearch() {
 void PvpDataProxy::LookForAnother() {
     PATCHABLE(PvpDataProxy::LookForAnother);
     awaited = Awaited::Nothing;
-    m_IsResetBoard = m_StartRefreshRqst = false;
+    m_IsResetBoard = false;
     storedRoom.remove();
     BattleMainSys& lobby = BattleMainSys::inst();
     if (GamePlayController::isInBattle) lobby.CloseGameOver(true, false);
@@ -89,10 +85,7 @@ void PvpDataProxy::MatchRegisterRspd(const GC_Match_Register_Rspd& reply) {
     matchKey = reply.matchKey;
     m_MatchTime = reply.matchTime;
     auto* view = uiWindowManager::inst().Showing<MatchingBattleView>();
-    if (!view) {  // the player cancelled before the reply arrived
-        MatchCancelRqst();
-        return matchKey.reset();
-    }
+    if (!view) return StopSearch();  // the player cancelled before the reply arrived
     view->SetMatchTime();
     if (!GuideSys::inst().isOpeningOver() && GameConfig::m_IsGuide)
         endSearch(true);  // the tutorial has a fixed rival
@@ -105,7 +98,6 @@ void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     // Without a key, the search was cancelled or has already succeeded, so ignore the reply.
     if (reply.errorCode != 0 || !matchKey) return;
     if (!uiWindowManager::inst().IsAlreadyShowed<MatchingBattleView>()) return StopSearch();
-    m_ReceivedMatchResult = true;
     Logger::info("战斗数据：MatchResult");
     if (reply.matchResult != 1) return Logger::info("继续匹配");
     m_register.stop();
@@ -127,6 +119,5 @@ void PvpDataProxy::MatchResultRspd(const GC_Match_Result_Rspd& reply) {
     m_matchType = reply.matchType;
     if (m_matchType != EMatchType::Training) storedRoom.set(reply.roomKey);
     endSearch(true);
-    m_ReceivedMatchResult = false;
     matchKey.reset();
 }

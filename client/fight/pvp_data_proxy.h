@@ -50,7 +50,6 @@ struct FightState {
     std::optional<GC_Fight_Guide_Rspd> GuideMovelists;  // the line that the tutorial shows next
     ChooseHeroData m_CurChooseHeroData;
     std::vector<FightSlot> m_ReconnectHeros;  // heroes to place on the board after a reload
-    bool m_StartRefreshRqst = true;           // whether to poll the server for events
     bool m_IsResetBoard = false;              // the board is being reloaded
     bool isWin = false;
     EForfeit forfeit = EForfeit::None;  // whether and how the loser of the last fight gave up
@@ -61,7 +60,6 @@ struct FightState {
     bool m_IsChooseHeroChallenge = false, m_isChallenge = false, m_isFriendlyBattle = false;
     int m_RefreshTime = 0;  // seconds left in the turn
     int m_MatchTime = 12;
-    bool m_ReceivedMatchResult = true;
     std::optional<std::string> matchKey;
     CG_Match_Register_Rqst sought;  // request of the last search, to repeat it
     int Multiple = 0;               // multiplier of the last fight's reward
@@ -74,10 +72,9 @@ struct FightState {
     enum class Awaited { Nothing, FightData, Result } awaited = Awaited::Nothing;
     double askAgainAt = 0;  // when to repeat the request
     int asked = 0;          // how often the request was repeated
-    double lineSentAt = 0, searchAskedAt = 0;
+    double lineSentAt = 0;
     bool timeIsUp = false;  // input was blocked because the turn's time ran out
     bool isOver = false;    // the fight has ended; its result may still be missing
-    double quietSince = 0;  // since when the fight has stood still; see KeepMoving()
 };
 
 // Searches for a rival, sends the lines that the player draws, and receives the fight's events and result. Also holds
@@ -93,11 +90,14 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
     void MatchRegisterRqst(EMatchType type, int heroId = 0, int guildbattletype = 0, const std::string& heroIds = {});
     void MatchResultRqst();
     void MatchCancelRqst();
+    // Cancels the search, also on the server, which could otherwise find a rival who then waits in vain.
     void StopSearch();
     void FriendlyBattleMatch(const std::string& key);
 
     // ---- The fight
     void FightDataRqst();  // loads the whole state of the fight
+    // Returns whether to poll the server: a fight is running, and all events of the last reply were played.
+    bool isPolling() const;
     void FightRefreshRqst();
     void FightMovePieceRqst(const std::vector<engine::Ref<piecesprite>>& line);
     void RoundEndRqst();
@@ -164,8 +164,6 @@ class PvpDataProxy : public TSingletonHotfix<PvpDataProxy>, public IModleProx, p
 
     RepeatedRequest m_register;  // repeats the search's request until a reply arrives
     void LookForAnother();
-    void KeepMoving();
     void Await(Awaited what);
-    void AskOnceMore();
     void PlayEvents(const RoundData& round, const std::vector<RoundEvent>& events);
 };

@@ -26,7 +26,6 @@ using SdkEvent = GameEventType::SDKEvent;
 void PvpDataProxy::ResulrRqst() {
     PATCHABLE(PvpDataProxy::ResulrRqst);
     storedRoom.remove();
-    if (awaited != Awaited::Result) asked = 0;
     Await(Awaited::Result);
     CG_Fight_Result_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
@@ -61,10 +60,7 @@ void PvpDataProxy::GameOverResultRspd(const GC_Fight_Result_Rspd& reply) {
     PATCHABLE(PvpDataProxy::GameOverResultRspd, reply);
     if (awaited != Awaited::Result) return;  // a repeated reply; the next fight may have begun
     awaited = Awaited::Nothing;
-    if (reply.errorCode != 0) {
-        m_StartRefreshRqst = false;
-        return AccountSys::inst().LogOut();
-    }
+    if (reply.errorCode != 0) return AccountSys::inst().LogOut();
     GameOverResult = reply;
     Multiple = reply.multiple;
     fightId = reply.fightId;
@@ -161,8 +157,6 @@ void PvpDataProxy::GiveUpFightRpsd(const GC_Fight_GiveUp_Rspd& reply) {
     if (reply.errorCode != 0) return ReopenTurn();
     Logger::info("投降成功!");
     uiWindowManager::inst().ForceClose<GiveUpView>();
-    if (!RefreshData.roundEventList.empty()) return;  // the player's last line is still playing
-    m_StartRefreshRqst = true;
     FightRefreshRqst();
 }
 

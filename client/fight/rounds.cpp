@@ -32,7 +32,6 @@ static constexpr int maxRepeats = 10;
 
 void PvpDataProxy::FightDataRqst() {
     PATCHABLE(PvpDataProxy::FightDataRqst);
-    if (awaited != Awaited::FightData) asked = 0;
     Await(Awaited::FightData);
     CG_Fight_Data_Rqst{.roomKey = MatchResultData.roomKey}.Send(0);
 }
@@ -48,10 +47,15 @@ void PvpDataProxy::ContinueFight(const std::string& roomKey) {
     FightDataRqst();
 }
 
+bool PvpDataProxy::isPolling() const {
+    PATCHABLE(PvpDataProxy::isPolling);
+    return GamePlayController::isInBattle && !isOver && !m_IsResetBoard && RefreshData.roundEventList.empty();
+}
+
 void PvpDataProxy::FightRefreshRqst() {
     PATCHABLE(PvpDataProxy::FightRefreshRqst);
     // A second request would bring the same events again.
-    if (!m_StartRefreshRqst || NetManager::inst().isQueued(CG_Fight_Refresh_Rqst::wCmd)) return;
+    if (!isPolling() || NetManager::inst().isQueued(CG_Fight_Refresh_Rqst::wCmd)) return;
     const RoundData& round = RefreshData.roundData;
     CG_Fight_Refresh_Rqst{.roomKey = MatchResultData.roomKey,
                           .roundId = round.roundId,
@@ -109,7 +113,7 @@ void PvpDataProxy::FightDataRspd(const GC_Fight_Data_Rspd& reply) {
     }
     if (reply.error<EFightError>() == EFightError::No) return LeaveFight(cutShort);
     // After an error or an unusable reply, keep waiting: OnUpdate() soon repeats the request.
-    if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return Await(awaited);
+    if (reply.errorCode != 0 || reply.userList.size() < 2 || !SetNetBoard(reply.slotList)) return;
     awaited = Awaited::Nothing;
     isOver = false;
     forfeit = EForfeit::None;
@@ -184,7 +188,6 @@ bool PvpDataProxy::SetNetBoard(const std::vector<FightSlot>& slots) {
 
 void PvpDataProxy::Reload() {
     PATCHABLE(PvpDataProxy::Reload);
-    m_StartRefreshRqst = false;
     m_IsResetBoard = true;
     GamePlayController::inst().OnExit();
     for (const auto& column : GameBoardService::inst().slots)
@@ -205,7 +208,6 @@ void PvpDataProxy::PlayEvents(const RoundData& round, const std::vector<RoundEve
     };
     const bool isMissed = happens(ERoundEventType::RoundChange) && !happens(ERoundEventType::MoveList);
     if (isMissed && isSelfCamp()) FloatTipsController::inst().ShowTips(tooLate);
-    m_StartRefreshRqst = false;
     RefreshData.roundEventList = events;
     RefreshData.roundData = round;
     EventCtrl::inst().TriggerEvent(GameEventType::EVENT_BATTLEEVENT);
@@ -283,12 +285,7 @@ void PvpDataProxy::FightMovePieceRspd(const GC_Fight_RoundMove_Rspd& reply) {
     if (now.roundId - known.roundId > 1 && !m_IsResetBoard) return Reload();
     if (now.roundEventId < known.roundEventId || !RefreshData.roundEventList.empty()) return;
     if (wasPlayed(now, reply.roundEventList, known)) return;
-    if (reply.roundEventList.empty()) {
-        // The next poll brings the events of the player's line.
-        m_StartRefreshRqst = true;
-        return;
-    }
-    PlayEvents(now, reply.roundEventList);
+    if (!reply.roundEventList.empty()) PlayEvents(now, reply.roundEventList);  // otherwise, the next poll brings them
 }
 
 void PvpDataProxy::RoundEndDataRpsd(const GC_Fight_RoundEnd_Rspd& reply) {
@@ -309,35 +306,16 @@ void PvpDataProxy::GuideMovelistRspd(const GC_Fight_Guide_Rspd& reply) {
 
 void PvpDataProxy::Await(Awaited what) {
     PATCHABLE(PvpDataProxy::Await, what);
+    if (awaited != what) asked = 0;
     awaited = what;
     askAgainAt = engine::Clock::sinceStart() + replyTimeout;
 }
 
 void PvpDataProxy::OnUpdate() {
     PATCHABLE(PvpDataProxy::OnUpdate);
-    const double now = engine::Clock::sinceStart();
-    if (awaited != Awaited::Nothing && now >= askAgainAt) AskOnceMore();
-    // If the reply to a search was lost, allow the next request.
-    if (matchKey && now - searchAskedAt > replyTimeout) m_ReceivedMatchResult = true;
-    KeepMoving();
-}
-
-void PvpDataProxy::AskOnceMore() {
-    PATCHABLE(PvpDataProxy::AskOnceMore);
+    if (awaited == Awaited::Nothing || engine::Clock::sinceStart() < askAgainAt) return;
     if (++asked > maxRepeats) return LeaveFight(outOfReach);
     awaited == Awaited::FightData ? FightDataRqst() : ResulrRqst();
-}
-
-// A safeguard against code that stops polling and never resumes it. If a fight stands still for some seconds, polls
-// again or, after the fight's end, requests the result.
-void PvpDataProxy::KeepMoving() {
-    PATCHABLE(PvpDataProxy::KeepMoving);
-    const bool quiet = GamePlayController::isInBattle && !m_StartRefreshRqst && !m_IsResetBoard &&
-                       awaited == Awaited::Nothing && RefreshData.roundEventList.empty();
-    const double now = engine::Clock::sinceStart();
-    if (!quiet) quietSince = now;
-    if (now - quietSince < replyTimeout) return;
-    isOver ? ResulrRqst() : void(m_StartRefreshRqst = true);
 }
 
 std::string PvpDataProxy::PriceOfLeaving() const {
@@ -352,7 +330,7 @@ std::string PvpDataProxy::PriceOfLeaving() const {
 void PvpDataProxy::LeaveFight(int textId) {
     PATCHABLE(PvpDataProxy::LeaveFight, textId);
     awaited = Awaited::Nothing;
-    m_IsResetBoard = m_StartRefreshRqst = false;
+    m_IsResetBoard = false;
     if (auto* search = uiWindowManager::inst().Showing<MatchingBattleView>()) return search->StopReduceTIme(false);
     if (!GamePlayController::isInBattle) return;
     BattleMainSys::inst().CloseGameOver(true, false);

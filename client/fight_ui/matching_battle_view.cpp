@@ -91,25 +91,19 @@ void MatchingBattleView::ShowTimeLeft() {
     mContentPane()->m_Re_time->setVar("count", ChangeTimeTo(m_DelayTime))->applyVars();
 }
 
-// Counts the seconds of the search. Asks the server each second for a rival, unless its last reply is still missing.
+// Counts the seconds of the search, and asks the server each second for a rival. The queue ignores this request while
+// the last reply is still missing.
 Routine MatchingBattleView::ReduceTime() {
     PATCHABLE_ROUTINE(MatchingBattleView::ReduceTime);
     while (m_DelayTime > 0) {
         co_await Seconds(1);
         --m_DelayTime;
-        if (PvpDataProxy::inst().m_ReceivedMatchResult) PvpDataProxy::inst().MatchResultRqst();
+        PvpDataProxy::inst().MatchResultRqst();
         ShowTimeLeft();
         if (m_DelayTime > 0) continue;
-        CallOff();
+        PvpDataProxy::inst().StopSearch();
         StopReduceTIme(false);
     }
-}
-
-// Cancels the search on the server. Otherwise it could still find a rival, who would then wait in vain.
-void MatchingBattleView::CallOff() {
-    PATCHABLE(MatchingBattleView::CallOff);
-    PvpDataProxy::inst().MatchCancelRqst();
-    PvpDataProxy::inst().matchKey.reset();
 }
 
 std::string MatchingBattleView::ChangeTimeTo(int seconds) {
@@ -144,7 +138,7 @@ Routine MatchingBattleView::OverMatchGo() {
 
 void MatchingBattleView::Cancel() {
     PATCHABLE(MatchingBattleView::Cancel);
-    CallOff();
+    PvpDataProxy::inst().StopSearch();
     // Keep the room key while the server looks for an unfinished fight, because the key leads back to it.
     if (!NetManager::inst().isQueued(CG_Fight_Query_Rqst::wCmd)) storedRoom.remove();
     Hide();

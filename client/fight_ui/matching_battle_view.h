@@ -30,7 +30,6 @@ class MatchingBattleView : public UIWindowBase<BattleMainUI::UI_MatchingView> {
     void PlaySword();
     void Cancel();
     void BackKey();
-    void CallOff();
     void SetFightUserInfo();
     void ShowHeroes(ui::List* list, bool self);
     static void ShowHero(int index, BattleMainUI::UI_matchheroItem& card, bool self);

@@ -120,7 +120,6 @@ void playui::InitStart() {
 
 void playui::ResetUI() {
     PATCHABLE(playui::ResetUI);
-    if (!mView) return;
     for (const CampType camp : {CampType::Camp_A, CampType::Camp_B}) {
         const Side one = side(camp);
         one.bar->setMax(500);
@@ -132,14 +131,11 @@ void playui::ResetUI() {
 
 void playui::onDisable() {
     PATCHABLE(playui::onDisable);
-    ResetUI();
-    HideRemainTimeUI();  // or the clock would tick on after the fight
+    MusicManager::inst().StopSound("TurnClock2");  // the clock must not tick on after the fight
 }
 
 void playui::UpdateInfoUI() {
     PATCHABLE(playui::UpdateInfoUI);
-    if (!mView) InitStart();
-    if (!mView) return;
     ShowRole(side(CampType::Camp_B), "headicon/Avt_Artificer");
     ShowRole(side(CampType::Camp_A), "headicon/Avt_Bruce");
     const PvpData& fight = PvpDataProxy::inst().currPvpData;
@@ -181,7 +177,6 @@ void playui::ShowTeam(ui::List* list, const std::vector<OneHero>& heroes) {
 
 void playui::ShowBaseBuffs() {
     PATCHABLE(playui::ShowBaseBuffs);
-    if (!mView) return;
     ShowBuffs(side(CampType::Camp_A));
     ShowBuffs(side(CampType::Camp_B));
 }
@@ -205,7 +200,6 @@ void playui::ShowEnemyHp(int hp) {
 
 void playui::updateBaseHp(bool isSelf, int lastHP, int talentID, int talentNum) {
     PATCHABLE(playui::updateBaseHp, isSelf, lastHP, talentID, talentNum);
-    if (!mView) return;
     const CampType camp = isSelf ? CampType::Camp_A : CampType::Camp_B;
     const Side one = side(camp);
     int& shown = m_shownHp[isSelf ? 0 : 1];
@@ -242,19 +236,18 @@ void playui::ShowBaseTalent(CampType camp, int talent, int number) {
 
 void playui::TurnIsDrawn() {
     PATCHABLE(playui::TurnIsDrawn);
-    if (mView) mView->m_campTip.show(UI_play::CampTip::nobody);
+    mView->m_campTip.show(UI_play::CampTip::nobody);
 }
 
 const ui::Widget* playui::BarNobodyNeeds() const {
     PATCHABLE(playui::BarNobodyNeeds);
     const PvpDataProxy& fight = PvpDataProxy::inst();
-    if (!mView || fight.isOver) return nullptr;
+    if (fight.isOver) return nullptr;
     return fight.isSelfCamp() ? mView->m_n69 : mView->m_n70;
 }
 
 void playui::onChangeState(int bouts) {
     PATCHABLE(playui::onChangeState, bouts);
-    if (!mView) return;
     GamePlayController::inst().onPieceResetSize();
     HideRemainTimeUI();
     const bool own = PvpDataProxy::inst().isSelfCamp();
@@ -282,7 +275,6 @@ void playui::DealGuide() {
 
 void playui::ShowRound(bool selfRound) {
     PATCHABLE(playui::ShowRound, selfRound);
-    if (!mView) return;
     RemoveAllItemSkill();
     pvpplay::UI_RoundPlay& banner = *mView->m_Round;
     banner.m_roundtxt->setText(selfRound ? ownTurn : rivalsTurn);
@@ -384,7 +376,7 @@ void playui::FlyRound(bool selfRound) {
 
 void playui::RemainUITime(int roundid, bool isShow) {
     PATCHABLE(playui::RemainUITime, roundid, isShow);
-    if (!mView || GuideSys::inst().isLearningToFight()) return;
+    if (GuideSys::inst().isLearningToFight()) return;
     const PvpDataProxy& fight = PvpDataProxy::inst();
     const RoundData& round = fight.RefreshData.roundData;
     if (fight.m_ExtraTime)
@@ -400,19 +392,19 @@ void playui::SetRound(int roundid) {
     PATCHABLE(playui::SetRound, roundid);
     const PvpDataProxy& fight = PvpDataProxy::inst();
     if (fight.m_ExtraTime) m_ExtraRoundId = roundid + fight.RefreshData.roundData.roundId;
-    if (mView) mView->m_roundNum1->setText(std::to_string(roundid));
+    mView->m_roundNum1->setText(std::to_string(roundid));
 }
 
 void playui::SetOutLine() {
     PATCHABLE(playui::SetOutLine);
     engine::Node* outline = GamePlayController::inst().m_Outline;
     const auto* image = outline ? outline->findInTree<engine::ScreenImage>(true) : nullptr;
-    if (mView && image) mView->m_herooutline->setPicture(image->texture->picture());
+    if (image) mView->m_herooutline->setPicture(image->texture->picture());
 }
 
 void playui::HideRemainTimeUI() {
     PATCHABLE(playui::HideRemainTimeUI);
-    if (mView) mView->m_camp.show(UI_play::Camp::quiet);
+    mView->m_camp.show(UI_play::Camp::quiet);
     MusicManager::inst().StopSound("TurnClock2");
 }
 
@@ -446,7 +438,6 @@ Routine playui::DelayTime() {
 
 void playui::ShowPieceTip(int count) {
     PATCHABLE(playui::ShowPieceTip, count);
-    if (!mView) return;
     if (count < 1) return mView->m_showCurTip.show(false);
     if (!mView->m_showCurTip.isOn()) {
         mView->m_showCurTip.show(true);
@@ -460,7 +451,7 @@ void playui::ShowPieceTip(int count) {
 Vec2 playui::placeOf(const engine::Node& onBoard) const {
     PATCHABLE(playui::placeOf, onBoard);
     const engine::Camera* camera = engine::Camera::main();
-    if (!mView || !camera) return {};
+    if (!camera) return {};
     const engine::Vec3 seen = camera->worldToScreen(onBoard.position());
     return mView->screenToLocal({seen.x, static_cast<float>(engine::Device::screenHeight()) - seen.y});
 }
@@ -468,7 +459,7 @@ Vec2 playui::placeOf(const engine::Node& onBoard) const {
 void playui::PlacePieceTip(const piecesprite& last, PieceType colour) {
     PATCHABLE(playui::PlacePieceTip, last, colour);
     constexpr float aboveTheFinger = 150;
-    if (!mView || colour == PieceType::pieceCommon) return;
+    if (colour == PieceType::pieceCommon) return;
     mView->m_tipColour.show(static_cast<UI_play::TipColour>(static_cast<int>(colour) - 1));
     const Vec2 at = placeOf(*last.node()) - Vec2{0, aboveTheFinger};
     for (ui::Widget* part : {static_cast<ui::Widget*>(mView->m_tipPlate), static_cast<ui::Widget*>(mView->m_tiptxt)})
@@ -497,7 +488,6 @@ void playui::ResumeExtraTime(int roundId) {
 
 void playui::SetOvertimeFlag(bool open) {
     PATCHABLE(playui::SetOvertimeFlag, open);
-    if (!mView) return;
     mView->m_OvertimeCtrl.show(open);
     if (open) mView->m_overtimeAnim->play();
 }

@@ -17,7 +17,7 @@ struct OneHero;
 struct RoleInfo;
 
 // The screen of a fight: both players with their bases, the round, and all effects. It belongs to the battle's scene.
-// During a fight, GamePlayController::ui refers to it. As long as `mView` is null, its methods do nothing.
+// GamePlayController::ui refers to it once InitStart() has found `mView`, which all other methods need.
 class playui : public engine::Behaviour {
   public:
     playui() { constructed(this); }

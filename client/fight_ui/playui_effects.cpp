@@ -133,7 +133,7 @@ void playui::RemoveGoldItem(pvpplay::UI_goldVfxCom* item) {
 
 void playui::ShowMoveSkillPieces(int skillID) {
     PATCHABLE(playui::ShowMoveSkillPieces, skillID);
-    if (!mView || skillID < 1 || std::ranges::count(m_moveSkillIds, skillID)) return;
+    if (skillID < 1 || std::ranges::count(m_moveSkillIds, skillID)) return;
     m_moveSkillIds.push_back(skillID);
     ui::List& list = *mView->m_moveSkillViews;
     engine::Tween::killAll(&list);  // the list may still be moving to the last hero
@@ -157,21 +157,21 @@ void playui::MoveSkillRender(int index, ui::Widget* item) {
 void playui::RemoveItemMoveSkill(int skillID) {
     PATCHABLE(playui::RemoveItemMoveSkill, skillID);
     const auto found = std::ranges::find(m_moveSkillIds, skillID);
-    if (!mView || found == m_moveSkillIds.end()) return;
+    if (found == m_moveSkillIds.end()) return;
     mView->m_moveSkillViews->removeChildToPoolAt(static_cast<int>(found - m_moveSkillIds.begin()));
     m_moveSkillIds.erase(found);
 }
 
 void playui::RemoveAllItemSkill() {
     PATCHABLE(playui::RemoveAllItemSkill);
-    if (!mView || m_moveSkillIds.empty()) return;
+    if (m_moveSkillIds.empty()) return;
     m_moveSkillIds.clear();
     mView->m_moveSkillViews->removeChildrenToPool();
 }
 
 void playui::MoveSkillPieces() {
     PATCHABLE(playui::MoveSkillPieces);
-    if (!mView || !mView->m_showMS.isOn()) return;
+    if (!mView->m_showMS.isOn()) return;
     for (ui::Widget* child : mView->m_moveSkillViews->children()) {
         auto* row = static_cast<pvpplay::UI_moveskillView*>(child);
         row->m_bgCon.show(pvpplay::UI_moveskillView::BgCon::active);
@@ -183,7 +183,6 @@ void playui::MoveSkillPieces() {
 // Hides the list of skills. If a hero is given, the list flies to that hero first.
 void playui::HideMoveSkillPieces(piecesprite* hero) {
     PATCHABLE(playui::HideMoveSkillPieces, hero);
-    if (!mView) return;
     ui::List& list = *mView->m_moveSkillViews;
     if (!hero || !hero->iconTransform) return mView->m_showMS.show(false);
     for (ui::Widget* row : list.children()) static_cast<pvpplay::UI_moveskillView*>(row)->m_n4->setSceneObject(nullptr);
@@ -194,7 +193,6 @@ void playui::HideMoveSkillPieces(piecesprite* hero) {
 
 void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
     PATCHABLE(playui::ShowSkillCGPieces, heroID, isDelay);
-    if (!mView) return;
     if (heroID < 1 || m_moveSkillIds.empty()) return mView->m_skillcgCon.show(false);
     // Skills that act at the same time are announced together, with the battle cry of the last one.
     const SkillInfoConfigManager& skills = SkillInfoConfigManager::Instance();
@@ -219,7 +217,6 @@ void playui::ShowSkillCGPieces(int heroID, bool isDelay) {
 
 void playui::PlaceCutIn(const piecesprite& caster) {
     PATCHABLE(playui::PlaceCutIn, caster);
-    if (!mView) return;
     // Place the picture near the middle of the board if the caster is in a back row, or else at the back.
     const bool own = caster.GetCamp(), before = own ? caster.point_y < 2 : caster.point_y > 7;
     const float fromMiddle = own ? (before ? 30 : 480) : (before ? -320 : -760);
@@ -238,7 +235,7 @@ static void showBubble(engine::Node* owner, ui::Controller* shown) {
 
 void playui::ShowEmo(bool isSelf, int id) {
     PATCHABLE(playui::ShowEmo, isSelf, id);
-    if (!mView || !PvpDataProxy::inst().m_ShowEmo) return;
+    if (!PvpDataProxy::inst().m_ShowEmo) return;
     const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
     if (id < 1 || id > one.emo->m_emoTypeCon->pageCount()) return;
     one.emo->m_isSelfCon.show(isSelf ? pvpplay::UI_showEmoUI::IsSelfCon::own : pvpplay::UI_showEmoUI::IsSelfCon::rival);
@@ -249,7 +246,7 @@ void playui::ShowEmo(bool isSelf, int id) {
 void playui::ShowPhrase(bool isSelf, int id) {
     PATCHABLE(playui::ShowPhrase, isSelf, id);
     const PhraseConfig* phrase = PhraseConfigManager::Instance().GetConfig(id);
-    if (!mView || !phrase || !PvpDataProxy::inst().m_ShowEmo) return;
+    if (!phrase || !PvpDataProxy::inst().m_ShowEmo) return;
     const Side one = side(isSelf ? CampType::Camp_A : CampType::Camp_B);
     one.phrase->m_isSelfCon.show(isSelf ? pvpplay::UI_showPhraseUI::IsSelfCon::own
                                         : pvpplay::UI_showPhraseUI::IsSelfCon::rival);
@@ -259,12 +256,11 @@ void playui::ShowPhrase(bool isSelf, int id) {
 
 void playui::ShowDisConnected(bool show) {
     PATCHABLE(playui::ShowDisConnected, show);
-    if (mView) mView->m_DisConnectCon.show(show);
+    mView->m_DisConnectCon.show(show);
 }
 
 void playui::EnemyGiveUp(bool show) {
     PATCHABLE(playui::EnemyGiveUp, show);
-    if (!mView) return;
     mView->m_guidetipCon.show(show);
     if (!show) return;
     mView->m_tipFrom.show(UI_play::TipFrom::rival);
@@ -275,7 +271,6 @@ void playui::EnemyGiveUp(bool show) {
 void playui::ShowGameResult(bool isWin) {
     PATCHABLE(playui::ShowGameResult, isWin);
     HideRemainTimeUI();
-    if (!mView) return;
     TurnIsDrawn();  // it's nobody's turn any more
     FloatTipsController::inst().ClearTipsItem();
     pvpplay::UI_winFailView& view = *mView->m_gameResult;

@@ -203,7 +203,7 @@ ui::Widget* GuideSys::NameGetObj(const GuideConfig& step) {
         else
             battle.HideSelfGuide();
         battle.SetGuidePieceLight();
-        return battle.ui && battle.ui->mView ? battle.ui->mView->m_guidepos : nullptr;
+        return battle.ui ? battle.ui->mView->m_guidepos : nullptr;
     }
     if (!isWindowOpen(step.uiName) || step.targetName.empty()) return nullptr;
     auto* window = dynamic_cast<FeatureWindow*>(uiWindowManager::inst().GetWindow(step.uiName));

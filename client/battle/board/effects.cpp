@@ -1,8 +1,12 @@
 #include "client/battle/board/effects.h"
 
 #include "client/battle/board/effect_behaviours.h"
+#include "client/battle/board/game_play_controller.h"
+#include "client/fight_ui/playui.h"
 #include "engine/base/clock.h"
+#include "engine/device/device.h"
 #include "engine/scene/beam.h"
+#include "engine/scene/camera.h"
 #include "engine/scene/node.h"
 #include "engine/scene/particles.h"
 #include "engine/scene/renderer.h"
@@ -13,12 +17,18 @@ using engine::Vec3;
 
 namespace effects {
 
-Node* spawn(int id, FightRecType kind, const std::string& templateName, Node* parent) {
-    Node* effect = piecesSpawn::inst().GetHeroObject(id, kind);
-    if (!effect) effect = engine::Templates::make(templateName, parent);
+static Node* show(Node* pooled, const std::string& templateName, Node* parent) {
+    Node* effect = pooled ? pooled : engine::Templates::make(templateName, parent);
     effect->setParent(parent, false);
     effect->setActive(true);
     return effect;
+}
+
+Node* spawn(int id, FightRecType kind, const std::string& templateName, Node* parent) {
+    return show(piecesSpawn::inst().GetHeroObject(id, kind), templateName, parent);
+}
+Node* spawn(const std::string& templateName, Node* parent) {
+    return show(piecesSpawn::inst().GetHeroObject(templateName), templateName, parent);
 }
 
 void replay(Node* effect) {
@@ -44,6 +54,16 @@ void drawOnTop(Node* effect) {
 void drawAboveHeroes(Node* effect) {
     constexpr int aboveHeroes = 6;
     engine::setSortingOrder(effect, aboveHeroes);
+}
+
+Vec3 basePosition(CampType camp, float distance) {
+    const playui* screen = GamePlayController::inst().ui;
+    const engine::Camera* camera = engine::Camera::main();
+    if (!screen || !camera) return {};
+    const ui::Widget* face =
+        camp == CampType::Camp_A ? static_cast<ui::Widget*>(screen->mView->m_self_icon) : screen->mView->m_enemy_icon;
+    const engine::Vec2 at = face->localToScreen({face->width() / 2, face->height() / 2});
+    return camera->screenToWorld({at.x, static_cast<float>(engine::Device::screenHeight()) - at.y, distance});
 }
 
 }  // namespace effects

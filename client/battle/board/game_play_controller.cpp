@@ -52,8 +52,7 @@ void GamePlayController::StopAllEvent() {
 void GamePlayController::OnUpdate() {
     // Count the time while the device slept, too, so that the game polls immediately after that.
     const double now = engine::Clock::realSeconds(), passed = now - std::exchange(m_UpdatedAt, now);
-    PvpDataProxy& fight = PvpDataProxy::inst();
-    if (isInBattle && fight.m_StartRefreshRqst && GuideSys::inst().isOpeningOver()) {
+    if (PvpDataProxy::inst().isPolling() && GuideSys::inst().isOpeningOver()) {
         PollServer(static_cast<float>(passed));
         ShowHintIfIdle(static_cast<float>(engine::Clock::deltaTime()));
     }
@@ -106,12 +105,7 @@ void GamePlayController::initGameBoard() {
     OperatingpiecesLine.clear();
     GuideMouseControl::inst().SetMouseEnable(false);
     isInBattle = true;
-    if (isLocal) {
-        LocalplayLogic::inst().initEnd();
-    } else {
-        fight.m_StartRefreshRqst = true;
-        NetPlayLogic::inst().initEnd();
-    }
+    isLocal ? LocalplayLogic::inst().initEnd() : NetPlayLogic::inst().initEnd();
     engine::Device::setTargetFrameRate(60);
 }
 
@@ -126,12 +120,7 @@ engine::Routine GamePlayController::RefreshRoundEvent() {
     if (waiting.empty()) co_return;
     for (size_t i = 0; i < waiting.size() && isInBattle; ++i) co_await SkillBase::inst().SetEvent(waiting[i]);
     waiting.clear();
-    if (std::exchange(SkillBase::inst().lostEvent, false) && !fight.isOver) {
-        fight.Reload();
-        co_return;
-    }
-    const PvpData& data = fight.currPvpData;
-    if (data.mSelfInfo.hp > 0 && data.mEnemyInfo.hp > 0 && !fight.isOver) fight.m_StartRefreshRqst = true;
+    if (std::exchange(SkillBase::inst().lostEvent, false) && !fight.isOver) fight.Reload();
 }
 
 void GamePlayController::SetBattleBg() {
@@ -198,7 +187,6 @@ void GamePlayController::OpenResult(bool isWin) {
     fight.m_IsPvpGuide = false;
     fight.isWin = isWin;
     fight.isOver = true;
-    fight.m_StartRefreshRqst = false;
     canInput = m_isTurnShown = false;
     GuideMouseControl::inst().SetMouseEnable(false);
     if (ui) ui->ShowGameResult(isWin);

@@ -51,7 +51,7 @@ void GamePlayController::ShowGuidedLine(const std::vector<Vec3>& line) {
                                                                       static_cast<int>(line.front().y));
     const engine::Camera* camera = engine::Camera::main();
     if (!first || !camera) return;
-    if (ui && ui->mView) {
+    if (ui) {
         const Vec3 at = camera->worldToScreen(first->node()->position());
         const float height = static_cast<float>(engine::Device::screenHeight());
         const engine::Vec2 place = ui::Root::inst().screenToLocal({at.x, height - at.y});
@@ -81,7 +81,7 @@ void GamePlayController::SetGuidePieceLight() {
 }
 
 void GamePlayController::CheckSelfGuide(const std::string& text) {
-    if (!ui || !ui->mView) return;
+    if (!ui) return;
     using From = pvpplay::UI_play::TipFrom;
     ui->mView->m_tipFrom.show(PvpDataProxy::inst().isSelfCamp() ? From::below : From::above);
     ui->mView->m_guidetipCon.show(true);
@@ -95,5 +95,5 @@ void GamePlayController::ShowFollowHandTip() {
 }
 
 void GamePlayController::HideSelfGuide() {
-    if (ui && ui->mView) ui->mView->m_guidetipCon.show(false);
+    if (ui) ui->mView->m_guidetipCon.show(false);
 }

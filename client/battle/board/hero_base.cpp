@@ -160,7 +160,6 @@ void HeroBase::AddBuff(int id, Node* at) {
         TurnBuffsToViewer();
         effect->setLocalScale({1, 1, 1});
         effects::drawAboveHeroes(effect);
-        m_AllBuffId.push_back(id);
     } else {
         m_BuffDic.erase(id);
     }
@@ -196,13 +195,12 @@ void HeroBase::RemoveBuff(int id) {
     if (mAnimator && !m_IsIceState) mAnimator->setEnabled(true);
     const auto existing = m_BuffDic.find(id);
     if (existing == m_BuffDic.end()) return;
-    std::erase(m_AllBuffId, id);
     piecesSpawn::inst().RecHeroObjects(id, existing->second, FightRecType::HeroBuff, 0);
     m_BuffDic.erase(existing);
 }
 
 void HeroBase::RemoveHeroAllBUff() {
     PATCHABLE(HeroBase::RemoveHeroAllBUff);
-    for (const int id : std::vector<int>(m_AllBuffId)) RemoveBuff(id);
+    for (const auto& [id, effect] : std::map(m_BuffDic)) RemoveBuff(id);
     if (m_IsIceState) RemoveBuff(BuffId::frozen);
 }

@@ -62,6 +62,5 @@ class HeroBase : public engine::Behaviour {
     void StandUpright(piecesprite* view);
     void Land(const AttackRspd& attack);
 
-    std::map<int, engine::Ref<engine::Node>> m_BuffDic;
-    std::vector<int> m_AllBuffId;
+    std::map<int, engine::Ref<engine::Node>> m_BuffDic;  // effects of the hero's buffs
 };

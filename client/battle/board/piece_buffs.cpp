@@ -1,6 +1,4 @@
 // Shows buffs on heroes, pieces and bases.
-#include <algorithm>
-
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
 #include "client/battle/board/hero_base.h"
@@ -57,17 +55,13 @@ void piecesprite::AddBuffToPieces(int id) {
         mark->setLocalPosition({0, 0, -0.5f});
         engine::setSortingOrder(mark, 0);
     }
-    m_PiecesBuffId.push_back(id);
     effects::replay(mark);
 }
 
 void piecesprite::RemovePieceBuff(int id) {
     PATCHABLE(piecesprite::RemovePieceBuff, id);
     const auto mark = m_PieceBuffDic.find(id);
-    if (mark == m_PieceBuffDic.end() || !mark->second) return;
-    mark->second->setActive(false);
-    const auto one = std::ranges::find(m_PiecesBuffId, id);
-    if (one != m_PiecesBuffId.end()) m_PiecesBuffId.erase(one);
+    if (mark != m_PieceBuffDic.end() && mark->second) mark->second->setActive(false);
 }
 
 void piecesprite::AddBaseBuff(CampType camp, int id) {
@@ -88,5 +82,4 @@ void piecesprite::AddBaseBuff(CampType camp, int id) {
     effect->setParent(node()->parent(), true);
     effect->setLocalScale({0.5f, 0.5f, 0.5f});
     effects::drawOnTop(effect);
-    playback.m_BaseObj[id].push_back(effect);
 }

@@ -206,20 +206,15 @@ engine::Routine piecesprite::CreateAllFx(int skillId) {
     co_await Seconds(0.2);
 }
 
-Node* piecesprite::NamedEffect(const std::string& name, const std::string& templateName, float seconds) {
-    PATCHABLE(piecesprite::NamedEffect, name, templateName, seconds);
-    Node* effect = piecesSpawn::inst().GetHeroObject(name);
-    if (!effect) effect = engine::Templates::make(templateName, node());
-    effect->setParent(node(), false);
-    effect->setActive(true);
+static void showOnCell(Node* cell, const std::string& templateName, float seconds) {
+    Node* effect = effects::spawn(templateName, cell);
     effect->setLocalPosition({});
-    piecesSpawn::inst().RecHeroObjects(name, effect, seconds);
-    return effect;
+    piecesSpawn::inst().RecHeroObjects(templateName, effect, seconds);
 }
 
 void piecesprite::CreateNewSkillPiece() {
     PATCHABLE_AS(void(piecesprite::*)(), piecesprite::CreateNewSkillPiece);
-    NamedEffect("skillcreate", HerosInfo::inst().skillPieceCreate, 1);
+    showOnCell(node(), HerosInfo::inst().skillPieceCreate, 1);
 }
 
 void piecesprite::CreateNewSkillPiece(piecesprite* target, int skillid) {
@@ -236,5 +231,5 @@ void piecesprite::CreatePieceHit() {
     PATCHABLE(piecesprite::CreatePieceHit);
     constexpr int hitEffectHero = 20013;
     const Hero* hero = HerosInfo::inst().getHeroInfoByID(hitEffectHero);
-    if (hero) NamedEffect("piecehit", hero->AtkhitPrefab, 2);
+    if (hero) showOnCell(node(), hero->AtkhitPrefab, 2);
 }

@@ -21,9 +21,15 @@ using engine::Node;
 using engine::Ref;
 using engine::Templates;
 
+// Removes the first object from a pool and returns it. Returns null if the pool is empty.
 template <class T>
-static bool isPooled(const std::deque<Ref<T>>& pool, const T* object) {
-    return std::ranges::any_of(pool, [=](const Ref<T>& one) { return one.get() == object; });
+static T* takeFirst(std::deque<Ref<T>>& pool) {
+    while (!pool.empty()) {
+        const Ref<T> first = pool.front();
+        pool.pop_front();
+        if (first) return first;
+    }
+    return nullptr;
 }
 
 void piecesSpawn::InitBoard() {
@@ -43,9 +49,11 @@ void piecesSpawn::InitPeices() {
     if (!m_Panel && m_PanelPrefab) {
         m_Panel = m_PanelPrefab->copy(scene);
         m_Panel->setActive(true);
-        GamePlayController::inst().ui = m_Panel->getBehaviour<playui>();
     }
-    if (playui* screen = GamePlayController::inst().ui) screen->InitStart();
+    if (auto* screen = m_Panel ? m_Panel->getBehaviour<playui>() : nullptr) {
+        screen->InitStart();
+        GamePlayController::inst().ui = screen->mView ? screen : nullptr;
+    }
     if (GuideSys::inst().isOpeningFight())
         LocalplayLogic::inst().startPlay(0);
     else
@@ -142,14 +150,8 @@ piecesprite* piecesSpawn::creatPiece() {
 
 piecesprite* piecesSpawn::GetPiece(PieceSkill color, PieceType type, Node* parent) {
     PATCHABLE(piecesSpawn::GetPiece, color, type, parent);
-    while (!pieceList.empty() && !pieceList.front()) pieceList.pop_front();
-    piecesprite* view = nullptr;
-    if (pieceList.empty()) {
-        view = creatPiece();
-    } else {
-        view = pieceList.front();
-        pieceList.pop_front();
-    }
+    piecesprite* view = takeFirst(pieceList);
+    if (!view) view = creatPiece();
     if (!parent) return view;
     if (color == PieceSkill::pieceEmpty)
         view->setType(type);
@@ -161,7 +163,7 @@ piecesprite* piecesSpawn::GetPiece(PieceSkill color, PieceType type, Node* paren
 
 void piecesSpawn::addtopool(piecesprite* view) {
     PATCHABLE(piecesSpawn::addtopool, view);
-    if (isPooled(pieceList, view)) return;
+    if (std::ranges::find(pieceList, Ref(view)) != pieceList.end()) return;
     // Stop all animations, because the view will be reused for another cell.
     for (Node* part : view->node()->withDescendants()) engine::Tween::killAll(part);
     view->stopAllRoutines();
@@ -174,113 +176,62 @@ void piecesSpawn::addtopool(piecesprite* view) {
     pieceList.emplace_back(view);
 }
 
-static void returnToPool(std::deque<Ref<Node>>& pool, Node* object, Node* parent) {
-    if (!object) return;
-    if (!isPooled(pool, object)) pool.emplace_back(object);
-    object->setParent(parent, false);
-    object->setActive(false);
-}
-
 void piecesSpawn::CollectSelectFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectSelectFx, effect);
-    returnToPool(selectFxLists, effect, node());
+    RecHeroObjects(HerosInfo::inst().lineFx, effect, 0);
 }
 void piecesSpawn::CollectSelectSkillFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectSelectSkillFx, effect);
-    returnToPool(selectSkillFxLists, effect, node());
+    RecHeroObjects(HerosInfo::inst().selectSkillFx, effect, 0);
 }
-
-static engine::Routine returnToPoolSoon(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* parent) {
-    co_await engine::Seconds(1);
-    returnToPool(pool, object, parent);
-}
-
 void piecesSpawn::CollectHideFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectHideFx, effect);
-    startRoutine(returnToPoolSoon(hideFxLists, effect, node()));
+    RecHeroObjects(PiecesInfo::inst().hidePiece, effect, 1);
 }
 void piecesSpawn::CollectHideSkillFx(Node* effect) {
     PATCHABLE(piecesSpawn::CollectHideSkillFx, effect);
-    startRoutine(returnToPoolSoon(hideSkillFxLists, effect, node()));
-}
-
-std::deque<piecesSpawn::NodeRef>* piecesSpawn::pool(int id, FightRecType kind) {
-    PATCHABLE(piecesSpawn::pool, id, kind);
-    switch (kind) {
-        case FightRecType::HeroModel:
-            return &m_RecHeroObjs[id];
-        case FightRecType::HeroBornFx:
-            return &m_CreatHeroFxs[id];
-        case FightRecType::HeroBeHitFx:
-            return &m_HitFxs[id];
-        case FightRecType::HeroBuff:
-            return &m_HeroBuffFxs[id];
-        case FightRecType::HeroAtkFx:
-            return &m_HeroAtkFxs[id];
-        case FightRecType::HeroSkillFx:
-            return &m_HeroSkillFxs[id];
-        case FightRecType::OthersFx:
-            break;
-    }
-    return nullptr;
-}
-
-static Node* takeFirst(std::deque<Ref<Node>>& pool) {
-    while (!pool.empty()) {
-        const Ref<Node> first = pool.front();
-        pool.pop_front();
-        if (first) return first;
-    }
-    return nullptr;
+    RecHeroObjects(PiecesInfo::inst().skillhidePiece, effect, 1);
 }
 
 Node* piecesSpawn::GetHeroObject(int id, FightRecType kind) {
     PATCHABLE_AS(Node * (piecesSpawn::*)(int, FightRecType), piecesSpawn::GetHeroObject, id, kind);
-    std::deque<NodeRef>* from = pool(id, kind);
-    Node* object = from ? takeFirst(*from) : nullptr;
+    Node* object = takeFirst(m_pools[{kind, std::to_string(id)}]);
     if (object && kind == FightRecType::HeroModel) object->setActive(true);
     return object;
 }
 
 Node* piecesSpawn::GetHeroObject(const std::string& name) {
     PATCHABLE_AS(Node * (piecesSpawn::*)(const std::string&), piecesSpawn::GetHeroObject, name);
-    return takeFirst(m_OthersFxs[name]);
-}
-
-// Returns the node that holds pooled objects of this kind.
-Node* piecesSpawn::waitingRoom(FightRecType kind) {
-    PATCHABLE(piecesSpawn::waitingRoom, kind);
-    const char* name = kind == FightRecType::HeroModel   ? "heroRec"
-                       : kind == FightRecType::HeroAtkFx ? "atkFxRec"
-                                                         : "hitfxRec";
-    Node* room = node()->child(name);
-    return room ? room : Node::create(name, node());
-}
-
-static engine::Routine returnAfterDelay(std::deque<Ref<Node>>& pool, Ref<Node> object, Node* room, float delay) {
-    co_await engine::Seconds(delay);
-    if (object && object->parent() == room) returnToPool(pool, object, room);
-}
-
-void piecesSpawn::recycle(std::deque<NodeRef>& into, Node* object, Node* room, float delay) {
-    PATCHABLE(piecesSpawn::recycle, into, object, room, delay);
-    if (!object) return;
-    // Keep the position on the screen, because the effect plays on until the delay is over.
-    object->setParent(room, true);
-    if (delay > 0)
-        startRoutine(returnAfterDelay(into, object, room, delay));
-    else
-        returnToPool(into, object, room);
+    return takeFirst(m_pools[{FightRecType::OthersFx, name}]);
 }
 
 void piecesSpawn::RecHeroObjects(int id, Node* object, FightRecType kind, float delay) {
     PATCHABLE_AS(void(piecesSpawn::*)(int, Node*, FightRecType, float), piecesSpawn::RecHeroObjects, id, object, kind,
                  delay);
-    if (std::deque<NodeRef>* into = pool(id, kind)) recycle(*into, object, waitingRoom(kind), delay);
+    recycle(kind, std::to_string(id), object, delay);
 }
 
 void piecesSpawn::RecHeroObjects(const std::string& name, Node* object, float delay) {
     PATCHABLE_AS(void(piecesSpawn::*)(const std::string&, Node*, float), piecesSpawn::RecHeroObjects, name, object,
                  delay);
-    recycle(m_OthersFxs[name], object, waitingRoom(FightRecType::OthersFx), delay);
+    recycle(FightRecType::OthersFx, name, object, delay);
+}
+
+static engine::Routine returnToPool(std::deque<Ref<Node>>& pool, Ref<Node> object, float delay) {
+    const Node* room = object->parent();
+    if (delay > 0) co_await engine::Seconds(delay);
+    if (!object || object->parent() != room) co_return;  // destroyed, or in use again
+    if (std::ranges::find(pool, object) == pool.end()) pool.push_back(object);
+    object->setActive(false);
+}
+
+void piecesSpawn::recycle(FightRecType kind, const std::string& key, Node* object, float delay) {
+    PATCHABLE(piecesSpawn::recycle, kind, key, object, delay);
+    if (!object) return;
+    const char* room = kind == FightRecType::HeroModel   ? "heroRec"
+                       : kind == FightRecType::HeroAtkFx ? "atkFxRec"
+                                                         : "hitfxRec";
+    // Keep the position on the screen, because the effect plays on until the delay is over.
+    object->setParent(node()->child(room), true);
+    startRoutine(returnToPool(m_pools[{kind, key}], object, delay));
 }

@@ -3,12 +3,13 @@
 #include <deque>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
 #include "client/core/singleton.h"
 
-// Kinds of pooled objects. Each kind has its own pools.
+// Kinds of pooled objects.
 enum class FightRecType {
     HeroModel = 0,
     HeroBornFx = 1,
@@ -51,26 +52,21 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     void CollectSelectSkillFx(engine::Node* effect);
     void CollectHideFx(engine::Node* effect);  // returned to the pool after a second
     void CollectHideSkillFx(engine::Node* effect);
-    // Returns a pooled object, or null if the pool is empty. Hero models are already active, effects aren't.
+    // Return a pooled object, or null if the pool is empty. Hero models are already active, effects aren't. Objects
+    // that don't belong to an id are pooled by the name of their template.
     engine::Node* GetHeroObject(int id, FightRecType kind);
     engine::Node* GetHeroObject(const std::string& name);
-    // Returns an object to the pool after a delay in seconds. Does nothing if the pool has it already.
+    // Return an object to its pool after a delay in seconds. Do nothing if the pool has it already.
     void RecHeroObjects(int id, engine::Node* object, FightRecType kind, float delay);
     void RecHeroObjects(const std::string& name, engine::Node* object, float delay);
-
-    std::deque<engine::Ref<piecesprite>> pieceList;
-    std::deque<NodeRef> selectFxLists, selectSkillFxLists, hideFxLists, hideSkillFxLists;
 
   private:
     void Cover(const NodeRef& cover, bool ownHalf);
     void Frame(bool own);
     piecesprite* creatPiece();
-    std::deque<NodeRef>* pool(int id, FightRecType kind);
-    engine::Node* waitingRoom(FightRecType kind);
-    void recycle(std::deque<NodeRef>& into, engine::Node* object, engine::Node* room, float delay);
+    void recycle(FightRecType kind, const std::string& key, engine::Node* object, float delay);
 
-    std::map<int, std::deque<NodeRef>> m_RecHeroObjs, m_CreatHeroFxs, m_HitFxs, m_HeroBuffFxs, m_HeroAtkFxs,
-        m_HeroSkillFxs;
-    std::map<std::string, std::deque<NodeRef>> m_OthersFxs;
+    std::deque<engine::Ref<piecesprite>> pieceList;
+    std::map<std::pair<FightRecType, std::string>, std::deque<NodeRef>> m_pools;  // by kind, and id or template
     unsigned count = 0;
 };

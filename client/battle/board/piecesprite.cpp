@@ -15,11 +15,9 @@
 #include "client/core/logger.h"
 #include "client/core/music_manager.h"
 #include "client/fight/pvp_data_proxy.h"
-#include "client/fight_ui/playui.h"
 #include "client/guide/guide_sys.h"
 #include "client/lobby/battle_main_sys.h"
 #include "client/ui/ui_hepler.h"
-#include "engine/device/device.h"
 #include "engine/render/picture.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/node.h"
@@ -28,12 +26,10 @@
 #include "engine/scene/tween.h"
 #include "engine/scene/world_text.h"
 #include "engine/toolkit/figure.h"
-#include "engine/toolkit/root.h"
 
 using engine::Node;
 using engine::Ref;
 using engine::Tween;
-using engine::Vec2;
 using engine::Vec3;
 
 static constexpr float iconScale = 1.4f, selectedScale = 1.55f;
@@ -138,20 +134,8 @@ void piecesprite::PlaceBaseMark() {
 Vec3 piecesprite::GetBasePos(CampType camp) const {
     PATCHABLE(piecesprite::GetBasePos, camp);
     const engine::Camera* camera = engine::Camera::main();
-    const playui* screen = GamePlayController::inst().ui;
-    if (!camera || !screen || !screen->mView) return {};
-    const bool own = camp == CampType::Camp_A;
-    const ui::Widget* face = own ? static_cast<ui::Widget*>(screen->mView->m_self_icon) : screen->mView->m_enemy_icon;
-    const float scale = ui::Root::inst().scale();
-    const Vec2 shift = Vec2{face->width() / 2, face->height() / 2};
-    Vec2 at = face->localToScreen(shift);
-    at.y = static_cast<float>(engine::Device::screenHeight()) - at.y;
-
-    const Vec3 here = node()->position(), point = camera->worldToScreen(here);
-    const float unitX = camera->worldToScreen(here + Vec3{1, 0, 0}).x - point.x;
-    const float unitY = camera->worldToScreen(here + Vec3{0, 1, 0}).y - point.y;
-    if (scale <= 0 || unitX == 0 || unitY == 0) return here;
-    return here + Vec3{(at.x - point.x) / unitX, (at.y - point.y) / unitY, -0.1f};
+    if (!camera) return {};
+    return effects::basePosition(camp, camera->worldToScreen(node()->position()).z) - Vec3{0, 0, 0.1f};
 }
 
 void piecesprite::Selected(bool on) {
@@ -174,18 +158,6 @@ void piecesprite::SetSelectPiece() {
 bool piecesprite::looksSkilled() const {
     PATCHABLE(piecesprite::looksSkilled);
     return isSkill(m_color) && m_type != PieceType::pieceCommon;
-}
-
-static Node* takeOrCreate(std::deque<Ref<Node>>& pool, const std::string& name, Node* parent) {
-    while (!pool.empty()) {
-        const Ref<Node> first = pool.front();
-        pool.pop_front();
-        if (!first) continue;
-        first->setParent(parent, false);
-        first->setActive(true);
-        return first;
-    }
-    return engine::Templates::make(name, parent);
 }
 
 void piecesprite::SetLine() {
@@ -229,11 +201,9 @@ void piecesprite::FlyInto(piecesprite* goal, double after) {
 
 void piecesprite::Mark(bool golden) {
     PATCHABLE(piecesprite::Mark, golden);
-    piecesSpawn& scene = piecesSpawn::inst();
     NodeRef& mark = golden ? m_LineSkillPart : m_LineNormalPart;
     if (mark) return;
-    mark = takeOrCreate(golden ? scene.selectSkillFxLists : scene.selectFxLists,
-                        golden ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
+    mark = effects::spawn(golden ? HerosInfo::inst().selectSkillFx : HerosInfo::inst().lineFx, node());
     mark->setLocalPosition({0, 0, -0.1f});
 }
 
@@ -478,10 +448,9 @@ void piecesprite::PlayHideFx() {
     piecesSpawn& scene = piecesSpawn::inst();
     const bool skilled = looksSkilled();
     const PiecesInfo& pieces = PiecesInfo::inst();
-    m_HideFx = takeOrCreate(skilled ? scene.hideSkillFxLists : scene.hideFxLists,
-                            skilled ? pieces.skillhidePiece : pieces.hidePiece, node()->parent());
-    m_HideFx->setPosition(iconTransform->position());
-    skilled ? scene.CollectHideSkillFx(m_HideFx) : scene.CollectHideFx(m_HideFx);
+    Node* effect = effects::spawn(skilled ? pieces.skillhidePiece : pieces.hidePiece, node()->parent());
+    effect->setPosition(iconTransform->position());
+    skilled ? scene.CollectHideSkillFx(effect) : scene.CollectHideFx(effect);
 }
 
 void piecesprite::OnRemove() {
@@ -495,11 +464,7 @@ void piecesprite::OnRemove() {
 
 void piecesprite::DefaultPieceBuff() {
     PATCHABLE(piecesprite::DefaultPieceBuff);
-    for (const int id : m_PiecesBuffId) {
-        const auto existing = m_PieceBuffDic.find(id);
-        if (existing == m_PieceBuffDic.end()) continue;
-        if (existing->second) existing->second->destroy();
-        m_PieceBuffDic.erase(existing);
-    }
-    m_PiecesBuffId.clear();
+    for (const auto& [id, mark] : m_PieceBuffDic)
+        if (mark) mark->destroy();
+    m_PieceBuffDic.clear();
 }

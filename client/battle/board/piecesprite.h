@@ -163,7 +163,6 @@ class piecesprite : public engine::Touchable {
     void CastOnTarget(const Cast& cast, int target);
     void ShowSkillHit(const Cast& cast, int target);
     void Shoot(const std::shared_ptr<Cast>& cast, int target);
-    engine::Node* NamedEffect(const std::string& name, const std::string& templateName, float seconds);
 
     PieceType m_type = PieceType::pieceEmpty;
     PieceSkill m_color = PieceSkill::pieceEmpty;
@@ -173,8 +172,7 @@ class piecesprite : public engine::Touchable {
     engine::RoutineHandle m_CreateHeroHP, m_rising;
     std::string m_hpStr, m_DamageHPSource;
     int m_heroHP = 0;  // the latest hit points; the shown number may still be counting up to them
-    NodeRef m_HideFx, m_LineNormalPart, m_LineSkillPart, m_AwaitsPart, m_words;
-    int m_poisonous = 0;  // hit points that the buff Strong Tonic has added
-    std::map<int, NodeRef> m_PieceBuffDic;
-    std::vector<int> m_PiecesBuffId;
+    NodeRef m_LineNormalPart, m_LineSkillPart, m_AwaitsPart, m_words;
+    int m_poisonous = 0;                    // hit points that the buff Strong Tonic has added
+    std::map<int, NodeRef> m_PieceBuffDic;  // marks of the piece's buffs
 };

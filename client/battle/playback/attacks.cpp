@@ -3,9 +3,7 @@
 
 #include "client/battle/board/battle_assets.h"
 #include "client/battle/board/effects.h"
-#include "client/battle/board/game_board_service.h"
 #include "client/battle/board/game_play_controller.h"
-#include "client/battle/board/hero_base.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/board/play_logic.h"
 #include "client/battle/playback/skill_base.h"
@@ -190,22 +188,11 @@ Routine SkillBase::PVPHeroAttackAll(std::vector<AttackRspd> data) {
 
 Routine SkillBase::HeroLocalAttack(std::vector<AttackRspd> data) {
     PATCHABLE_ROUTINE(SkillBase::HeroLocalAttack, data);
-    co_await Seconds(0.2);
     for (const AttackRspd& one : data) {
-        const Spot from = spotAt(one.attackerIndex), to = spotAt(one.atkTargetIndex);
         Logger::LogFormat("英雄_{0}攻击英雄_{1}", one.attackerIndex, one.atkTargetIndex);
-        const int attacker = from.hero() ? from.hero()->UID : 0;
-        if (piecesprite* view = from.view())
-            co_await view->Attack(one.TargetCamp, one.atkTargetIndex, one.TargetheroHp, 0);
-        if (piecesprite* target = to.view())
-            target->onDamage(one.TargetheroHp, attacker, {}, 0);
-        else if (piecesprite* view = from.view())
-            view->BaseOnHit(one.TargetCamp, attacker);
-        const bool own = one.TargetCamp == PvpDataProxy::inst().currPvpData.inCamp;
-        if (playui* screen = GamePlayController::inst().ui) screen->updateBaseHp(own, one.TargetBaseHp);
+        co_await PVPHeroAttack(one);
         GuideSys::inst().OfferStep(GuideStep::firstHitOnBase);
-        MusicManager::inst().PlaySound("CopHit");
-        co_await Seconds(0.8);
+        co_await Seconds(0.6);
     }
     for (const AttackRspd& one : data) {
         piecesprite* view = one.TargetheroHp < 1 ? spotAt(one.atkTargetIndex).view() : nullptr;

@@ -65,7 +65,6 @@ Routine SkillBase::RebuildHeros(std::vector<FightSlot> slots) {
     }
     fight.m_ReconnectHeros.clear();
     fight.m_IsResetBoard = false;
-    fight.m_StartRefreshRqst = true;
 }
 
 Routine SkillBase::ERoundChangeToCommonSprite(RoundEvent_ChangeToCommonSprite change) {

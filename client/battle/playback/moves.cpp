@@ -180,7 +180,7 @@ Routine SkillBase::ERoundHeroAppear(RoundEvent_HeroAppear birth) {
     }
 
     playui* screen = GamePlayController::inst().ui;
-    if (screen && screen->mView && screen->mView->m_showMS.isOn()) {
+    if (screen && screen->mView->m_showMS.isOn()) {
         screen->HideMoveSkillPieces(at.view());
         co_await Seconds(0.5);
         const bool acts = std::ranges::any_of(screen->m_moveSkillIds, [](int id) {

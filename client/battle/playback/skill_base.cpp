@@ -13,8 +13,6 @@
 #include "common/round/round_events.h"
 #include "common/wire/codec.h"
 #include "engine/base/clock.h"
-#include "engine/device/device.h"
-#include "engine/scene/camera.h"
 #include "engine/scene/node.h"
 #include "engine/scene/templates.h"
 #include "engine/scene/tween.h"
@@ -167,11 +165,11 @@ Routine SkillBase::TestFight(int eventType) {
 
 void SkillBase::DefaultState() {
     PATCHABLE(SkillBase::DefaultState);
-    for (const auto& [buff, objects] : m_BaseObj)
-        for (const auto& one : objects) piecesSpawn::inst().RecHeroObjects(buff, one, FightRecType::HeroBuff, 0);
-    m_BaseObj.clear();
-    m_SelfPartDic.clear();
-    m_EnemyPartDic.clear();
+    for (auto* effects : {&m_SelfPartDic, &m_EnemyPartDic}) {
+        for (const auto& [buff, effect] : *effects)
+            piecesSpawn::inst().RecHeroObjects(buff, effect, FightRecType::HeroBuff, 0);
+        effects->clear();
+    }
 }
 
 Spot SkillBase::GetPos(const std::string& xy) {
@@ -216,14 +214,8 @@ void SkillBase::ChangeBaseHp(RoleInfo& base, int by) {
 
 Vec3 SkillBase::GetBasePos(CampType camp) const {
     PATCHABLE(SkillBase::GetBasePos, camp);
-    constexpr float depth = 20;
-    const playui* screen = GamePlayController::inst().ui;
-    const engine::Camera* camera = engine::Camera::main();
-    if (!screen || !screen->mView || !camera) return {};
-    const ui::Widget* face =
-        camp == CampType::Camp_A ? static_cast<ui::Widget*>(screen->mView->m_self_icon) : screen->mView->m_enemy_icon;
-    const engine::Vec2 at = face->localToScreen({face->width() / 2, face->height() / 2});
-    return camera->screenToWorld({at.x, static_cast<float>(engine::Device::screenHeight()) - at.y, depth});
+    constexpr float distance = 20;  // above the board
+    return effects::basePosition(camp, distance);
 }
 
 // Shows an effect for a second, on a view or else at a position.

@@ -33,7 +33,6 @@ class SkillBase : public SingletonMono<SkillBase>, public IModleProx {
   public:
     std::vector<engine::Ref<piecesprite>> m_PiecesHides;                     // views of dying heroes
     std::map<int, engine::Ref<engine::Node>> m_SelfPartDic, m_EnemyPartDic;  // effects of buffs at the bases
-    std::map<int, std::vector<engine::Ref<engine::Node>>> m_BaseObj;
     bool m_ColdAttack = true;  // whether heroes attack in the tutorial's first fight
     bool lostEvent = false;    // an event couldn't be read, so the board must be reloaded
 

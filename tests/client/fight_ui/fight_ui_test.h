@@ -24,7 +24,6 @@ class FightUi : public ClientTest {
         fight.RefreshData = {};
         fight.GameOverResult = {};
         fight.m_matchType = EMatchType::Fight;
-        fight.m_ReceivedMatchResult = true;
         fight.m_ShowEmo = true;
         fight.m_ExtraTime = false;
         fight.Multiple = 0;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "client/fight_ui/matching_battle_view.h"
+#include "client/net/net_manager.h"
 #include "client/ui/ui_hepler.h"
 #include "engine/files/files.h"
 #include "tests/client/fight_ui/fight_ui_test.h"
@@ -35,10 +36,11 @@ TEST_F(Matching, PollsOnceASecondUntilTheTimeIsUp) {
 }
 
 TEST_F(Matching, DoesNotPollWhileWaitingForAReply) {
-    fight.m_ReceivedMatchResult = false;
+    patchSlot<&PvpDataProxy::MatchResultRqst, "PvpDataProxy::MatchResultRqst">.clear();
+    fight.matchKey = "key";
     view->SetMatchTime();
     runFor(2.5);
-    EXPECT_THAT(takeRequests(), SizeIs(0));
+    EXPECT_EQ(NetManager::inst().queueLength(), 1u);
 }
 
 TEST_F(Matching, ShowsBothPlayersAndThenRequestsTheFight) {
