@@ -109,6 +109,7 @@ void Scheduler::run() {
 
 bool Scheduler::runNextJob() {
     const int now = static_cast<int>(m_serverState.now() / 1000);
+    if (now < m_pauseEnd) return false;
     const std::vector<Database::Row> next = m_serverState.database.select(
         "SELECT what, owner, at FROM due WHERE next <= ? ORDER BY next, at LIMIT 1", {now});
     if (next.empty()) return false;
@@ -132,9 +133,12 @@ bool Scheduler::runNextJob() {
         if (!m_serverState.options.quiet)
             std::clog << "server: the job \"" << name << "\" for \"" << owner
                       << "\" failed and runs again in a minute: " << fault.what() << std::endl;
+        // If the disk is full, this throws, too. Then pause all jobs, or they would fail ten times a second.
+        m_pauseEnd = now + retryDelay;
         Context context(m_serverState);
         storeJob(m_serverState.database, name, owner, at, now + retryDelay);
         context.save();
+        m_pauseEnd = 0;
     }
     return true;
 }

@@ -24,6 +24,7 @@ class Scheduler {
     bool runNextJob();
     ServerState& m_serverState;
     bool m_isBehind = false;
+    int m_pauseEnd = 0;  // Unix second; until then no job runs, because the database can't be written
 };
 
 }  // namespace server

@@ -153,7 +153,10 @@ static void rewardOpeningFight(Context& context) {
 }
 
 static void saveTutorialStep(Context& context, const CG_User_SetGuide_Rqst& request) {
-    setTutorialStep(context, std::max(request.guideGroup, 1), request.guideId);
+    const int group = std::max(request.guideGroup, 1);
+    // After the debug command "guide 99", the client continues the tutorial until the next login. Ignore its steps.
+    constexpr int tutorialEnded = 99;
+    if (group != 1 || tutorialStep(context) < tutorialEnded) setTutorialStep(context, group, request.guideId);
     rewardOpeningFight(context);
     context.reply<GC_User_SetGuide_Rspd>();
 }
