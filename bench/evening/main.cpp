@@ -182,10 +182,7 @@ int main(int count, char** arguments) {
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     engine::Log::setQuiet(true);
     engine::seedRandom(1);
-    TestGame game({.width = width,
-                   .height = height,
-                   .configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; },
-                   .isDrawn = true});
+    TestGame game({.width = width, .height = height, .seed = 1, .residents = 300, .isDrawn = true});
     Evening evening(game);
     evening.beginSummary("to the lobby");
     // Ignore the time until the first frame is shown, as no animation can stutter then.

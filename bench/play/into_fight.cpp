@@ -36,8 +36,7 @@ static void StartAndLeaveFight(benchmark::State& state) {
         PvpDataProxy::inst().GiveUpToFight();
         if (!game.waitFor([&] { return fight.isOver; })) return state.SkipWithError("giving up did not end the fight");
         game.frameCosts = {};
-        if (!game.waitFor([&] { return game.shows("GameOverView"); }, 20))
-            return state.SkipWithError("the result window didn't open");
+        if (!game.waitFor("GameOverView", 20)) return state.SkipWithError("the result window didn't open");
         game.run(1);
         state.counters["longest frame at end, ms"] = game.frameCosts.longestFrame * 1000;
     }

@@ -69,11 +69,7 @@ class GameRun {
           m_days(days),
           m_day(static_cast<int>(numberIn(m_folder + "/day"))),
           m_random(seed),
-          m_game({.folder = m_folder,
-                  .language = habits.language,
-                  .width = width,
-                  .height = height,
-                  .configureServer = [](server::Options& options) { options.residents = 300; }}),
+          m_game({.folder = m_folder, .language = habits.language, .width = width, .height = height, .residents = 300}),
           m_player(m_game, seed, m_folder + "/tapped") {
         m_game.screenshotsFolder = m_folder + "/pictures";
         m_player.reportFault = [this](const std::string& what) { recordFault(what); };

@@ -30,8 +30,7 @@ int main(int argc, char** argv) {
             fights = std::atoi(argv[i]);
     }
     engine::seedRandom(seed);
-    TestGame game(
-        {.width = 270, .height = 480, .configureServer = [&](server::Options& options) { options.seed = seed; }});
+    TestGame game({.width = 270, .height = 480, .seed = seed});
     if (!game.enterGame()) return std::puts("the game doesn't start"), 1;
     if (hasBadNetwork) game.server().injectFaults(FightBot::badNetwork(seed));
 

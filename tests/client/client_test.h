@@ -59,6 +59,10 @@ class ClientTest : public testing::Test {
             engine::Loop::at(phase).raise();
         engine::Object::freeDestroyed();
     }
+    // Runs frames of 0.1 s each.
+    static void runFor(double seconds) {
+        for (int i = 0; i < static_cast<int>(seconds * 10 + 0.5); ++i) runFrame();
+    }
     bool hasLogged(std::string_view text) const { return log.find(text) != std::string::npos; }
 
     std::string folder, log;

@@ -21,12 +21,10 @@ const server::ActivityPart bonus{&addBonus, 1000};
 class Activities : public PlayTest {
   protected:
     void startGame() {
-        m_game = &start();
+        start();
         ASSERT_TRUE(game().enterGame());
         ASSERT_TRUE(happensSoon([] { return gift().opening; }));
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     static WeekDailyGiftData gift() {
         return ActivityProxy::inst().data.weekDailyGiftData.value_or(WeekDailyGiftData());
     }
@@ -34,16 +32,13 @@ class Activities : public PlayTest {
     void collectGift() {
         game().run(0.5);
         ASSERT_TRUE(game().tap("BattleMainView/weekGift"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+        ASSERT_TRUE(showsSoon("OpenBoxView"));
         game().run(1);
         ASSERT_TRUE(game().tap("OpenBoxView/skipBtn"));
         game().run(0.5);
         ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
         ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView"); }));
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(Activities, GiveEachPlayerADailyGift) {
@@ -87,7 +82,7 @@ TEST_F(Activities, RemoveAnExpiredOffer) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     bonusEnds = static_cast<int>(TimeUtils::ServerTime()) + 8;
     ActivityProxy::inst().ActivityDataRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("BattleMainView/ExtraGemIcon"); }));
+    ASSERT_TRUE(showsSoon("BattleMainView/ExtraGemIcon"));
     // The requests fail at first. The client must ask again later.
     game().server().injectFaults({.httpErrorShare = 1, .command = CG_Activity_Data_Rqst::wCmd});
     game().run(12);

@@ -41,7 +41,7 @@ bool waitForEndOfTurn(TestGame& game) {
 }
 
 TEST_F(PlayTest, ALineStillHeldAtTheEndOfTheTurnCounts) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival() && game.waitFor(canDraw, 120));
@@ -88,7 +88,7 @@ TEST_F(PlayTest, ALogOutEndsTheSoundsOfAFight) {
 
 // Also if the board is reloaded in the middle of a turn, shortly before the next refresh request is due.
 TEST_F(PlayTest, ALineDrawnAtTheStartOfTheTurnCounts) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival());
@@ -111,7 +111,7 @@ TEST_F(PlayTest, ALineDrawnAtTheStartOfTheTurnCounts) {
 }
 
 TEST_F(PlayTest, ALineDrawnWhileTheTurnIsAnnouncedCounts) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival() && player.playRound());
@@ -133,7 +133,7 @@ bool isOnLine(const std::string& cell) {
 }
 
 TEST_F(PlayTest, TheLastLineDrawnBeforeTheTurnOpensCounts) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival() && player.playRound());
@@ -185,7 +185,7 @@ TEST_F(PlayTest, ARefusedLineCanBeDrawnAgain) {
 }
 
 TEST_F(PlayTest, ALateRefusalDoesntAllowAThirdLine) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival() && game.waitFor(canDraw, 120));
@@ -198,7 +198,7 @@ TEST_F(PlayTest, ALateRefusalDoesntAllowAThirdLine) {
 
 // The request to give up waits behind the player's line, which ends their turn.
 TEST_F(PlayTest, ASurrenderCountsAlthoughTheLastLineIsStillOnItsWay) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     game.runDebugCommands({"exp 20000"});  // a large base, so that the fight doesn't end earlier
     FightBot player(game);
@@ -212,7 +212,7 @@ TEST_F(PlayTest, ASurrenderCountsAlthoughTheLastLineIsStillOnItsWay) {
     game.drawLine(player.longestLine());
     ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn") &&
                 game.tap("MsgBoxView/double_okBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));
+    EXPECT_TRUE(game.waitFor("GameOverView/lost_title", 30));
     EXPECT_EQ(PvpDataProxy::inst().forfeit, EForfeit::GaveUp);
 }
 
@@ -301,13 +301,13 @@ TEST_F(PlayTest, ADefeatByAMuchLargerBaseShowsAHint) {
         if (!isSmall) game.runDebugCommands({"exp 20000"});
         ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(canDraw, 120));
         PvpDataProxy::inst().Reload();  // the hint must also appear after the board was reloaded
-        ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/failedTipsTxt"); }, 600));
+        ASSERT_TRUE(game.waitFor("GameOverView/failedTipsTxt", 600));
         EXPECT_EQ(game.text("GameOverView/failedTipsTxt").starts_with("Your base was much smaller."), isSmall);
         if (isSmall) returnToLobby(game);
     }
     game.run(2);
     ASSERT_TRUE(game.tap("GameOverView/heroLvUpBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("HeroView"); }, 5));
+    EXPECT_TRUE(game.waitFor("HeroView", 5));
 }
 
 TEST_F(PlayTest, ATipInAFightDoesNotCoverTheBoard) {

@@ -5,14 +5,12 @@
 #include <functional>
 #include <set>
 
-#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/fight/pvp_data_proxy.h"
 #include "client/player/game_data_porx.h"
 #include "client/ui/ui_window_manager.h"
-#include "common/messages/player.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/play_test.h"
 #include "tests/play/promises.h"
@@ -25,14 +23,6 @@ const ChallengeActivityData& challenges() {
 }
 int gold() {
     return gameDataPorx::inst()._data.coin;
-}
-
-// Makes the server end the fight: `outcome` is "win" or "lose".
-void forceOutcome(TestGame& game, const char* outcome) {
-    CG_Fight_GmCmd_Rqst command;
-    command.cmd = outcome;
-    command.Send(0);
-    game.run(0.5);
 }
 
 // Closes one window that opened by itself over the lobby or the list of challenges. Returns false if there is none.
@@ -53,7 +43,7 @@ void closeAllPopups(TestGame& game) {
 class Challenges : public PlayTest {
   protected:
     void startGame(std::initializer_list<std::string> commands = {}) {
-        m_game = &start();
+        start();
         ASSERT_TRUE(game().enterGame());
         game().runDebugCommands({"cup 400", "coin 5000", "gem 500"});
         game().runDebugCommands(commands);
@@ -67,30 +57,17 @@ class Challenges : public PlayTest {
         closeAllPopups(game());
         return game().shows("ChallengeView/list/0");
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 20); }
     bool waitForWindow(const char* window) {
-        const bool there = happensSoon([&] { return game().shows(window); });
+        const bool there = showsSoon(window);
         game().run(0.7);
         return there;
     }
     void playFight(const char* button, const char* outcome, const char* nextWindow) {
         ASSERT_TRUE(game().tap(button));
         ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 60));
-        for (int i = 0; i < 100 && !game().shows(nextWindow); ++i) forceOutcome(game(), outcome);
+        for (int i = 0; i < 100 && !game().shows(nextWindow); ++i, game().run(0.5)) forceOutcome(outcome);
         ASSERT_TRUE(waitForWindow(nextWindow));
     }
-    void closeRewards() {
-        ASSERT_TRUE(waitForWindow("OpenBoxView"));
-        if (game().shows("OpenBoxView/skipBtn")) game().tap("OpenBoxView/skipBtn");
-        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/okBtn"); }));
-        game().run(1);
-        ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
-        game().run(0.5);
-    }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(Challenges, ARunEndsWithItsChest) {
@@ -257,9 +234,8 @@ TEST_P(ChallengeWithReplyFaults, IsPaidAndRewardedOnce) {
     ASSERT_TRUE(game().tap("ChallengeView/list/0") && waitForWindow("ChallengeExplainView"));
     tapWithFaults(CG_Activity_ChallengeStart_Rqst::wCmd, "ChallengeExplainView/joinBtn",
                   [] { return challenges().currentType == EChallengeType::Common; });
-    TestClient sameAccount(game().server());
-    sameAccount.token = AccountProx::inst().account.token;
-    EXPECT_EQ(sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200);
+    TestClient sameAccount = connectAsSamePlayer(game());
+    EXPECT_EQ(sameAccount.data().coin, before - 200);
 
     game().runDebugCommands({"losses 3"});
     ActivityProxy::inst().GetActivityChallengeData();
@@ -267,7 +243,7 @@ TEST_P(ChallengeWithReplyFaults, IsPaidAndRewardedOnce) {
     ASSERT_TRUE(waitForWindow("ChallengeInfoView/openChestClick"));
     tapWithFaults(CG_Activity_ChallengeReward_Rqst::wCmd, "ChallengeInfoView/openChestClick",
                   [] { return challenges().currentType == EChallengeType::None; });
-    EXPECT_EQ(sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before - 200 + 40);
+    EXPECT_EQ(sameAccount.data().coin, before - 200 + 40);
 }
 
 INSTANTIATE_TEST_SUITE_P(Replies, ChallengeWithReplyFaults, replyFaults(), replyFaultName);
@@ -368,7 +344,8 @@ class ChallengePlayer {
     std::string playFight() {
         if (m_game.shows("ChooseHeroView/leftHero")) return tapAndName("the draft", "ChooseHeroView/leftHero");
         if (PvpDataProxy::inst().isOver) return waitAndName("the last blow");
-        forceOutcome(m_game, m_case.wins ? "win" : "lose");
+        forceOutcome(m_case.wins ? "win" : "lose");
+        m_game.run(0.5);
         return "a fight";
     }
     TestGame& m_game;

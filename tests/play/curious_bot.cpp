@@ -199,7 +199,7 @@ void CuriousBot::levelUpTeam() {
         HeroSys::inst().ShowHeroInfo(hero);
         m_game.run(0.6);
         m_game.tap("HeroInfoView/levelupBtn");
-        m_game.waitFor([&] { return m_game.shows("HeroLevelUpView"); }, 8);
+        m_game.waitFor("HeroLevelUpView", 8);
         m_game.run(1);
         returnToLobby();
     }

@@ -19,6 +19,7 @@
 #include "server/handlers/items.h"
 #include "tests/play/play_test.h"
 #include "tests/server/test_client.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
@@ -52,20 +53,11 @@ void countGoal(server::Context& context, server::Player& player, server::Goal go
 }
 const server::AtGoalProgress goalCounter{&countGoal};
 
-// Debug command "pact 1": the player joins a guild that all callers of this command share.
-void joinTestGuild(server::Context& context, const std::string& name, int, bool& isHandled) {
-    if (name != "pact") return;
-    server::editGuildBook(context, "77").name = "Three Owls";
-    server::joinGuild(context, "77", context.player->id, EGuildJob::Common);
-    isHandled = true;
-}
-const server::DebugCommand joinTestGuildCommand{&joinTestGuild};
-
 class Expeditions : public PlayTest {
   protected:
     // Opens the expeditions page. The player owns `teams` teams besides the one that fights.
     void startGame(int teams = 1, const TestGame::Options& options = {}) {
-        m_game = &start(options);
+        start(options);
         ASSERT_TRUE(game().enterGame());
         static constexpr int heroes[][4] = {
             {20005, 20007, 20011, 20020}, {20006, 20008, 20014, 20021}, {20009, 20004, 20019, 20022}};
@@ -88,8 +80,6 @@ class Expeditions : public PlayTest {
         game().pressBack();  // closes the rules of expeditions
         game().run(1);
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     // Steps the clock by a second a frame, so that hours pass quickly.
     bool fastForwardUntil(const std::function<bool()>& condition, double seconds) {
         engine::Clock::stepByHand(1);
@@ -108,14 +98,11 @@ class Expeditions : public PlayTest {
     // Chooses the first hero of each colour.
     void chooseTeam() {
         ASSERT_TRUE(game().tap("ExpeditionDispatchView/hero2"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("ExpeditionHeroView"); }));
+        ASSERT_TRUE(showsSoon("ExpeditionHeroView"));
         game().run(0.5);
         for (int colour = 0; colour < 4; ++colour)
             ASSERT_TRUE(game().tap("ExpeditionHeroView/heroList/" + std::to_string(colour)));
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 static bool waitForExplanation(TestGame& game, const char* what) {
@@ -141,7 +128,7 @@ TEST_F(Expeditions, AreNotPointedOutAfterThePlayerHasOpenedTheirTab) {
     ASSERT_NO_FATAL_FAILURE(openTasksForTheFirstTime(game));
     game.run(0.1);
     ASSERT_TRUE(game.tap("TaskView/expeditionLabel"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuideView"); }, 5));
+    ASSERT_TRUE(game.waitFor("GuideView", 5));
     EXPECT_TRUE(waitForExplanation(game, "All the rules"))
         << "the tutorial must explain the rules, not where the tab is";
     ASSERT_TRUE(game.tap("GuideView/n4"));
@@ -169,7 +156,7 @@ TEST_F(Expeditions, SendATeamAndBringItBack) {
     startGame();
     EXPECT_EQ(badgeText(), "1") << "only one team can go, although there are three expeditions";
     ASSERT_TRUE(game().tap(row(0, "startBtn")));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("ExpeditionDispatchView"); }));
+    ASSERT_TRUE(showsSoon("ExpeditionDispatchView"));
     game().run(1);
     ASSERT_NO_FATAL_FAILURE(chooseTeam());
     ASSERT_TRUE(game().tap("ExpeditionHeroView/okBtn"));
@@ -298,8 +285,8 @@ TEST_F(Expeditions, KeepTheirScrollPositionWhenTheyAreUpdated) {
 TEST_F(Expeditions, CanTakeAHeroOfAGuildMember) {
     startGame();
     TestClient other(game().server(), "a friend");
-    for (const char* command : {"pact 1", "hero 20009", "hero 20009", "hero 20009"}) other.runDebugCommand(command);
-    game().runDebugCommands({"pact 1"});
+    for (const char* command : {"band 0", "hero 20009", "hero 20009", "hero 20009"}) other.runDebugCommand(command);
+    game().runDebugCommands({"band 0"});
     gameDataPorx::inst().SendGetUserDataRsst();
     game().run(1);
     ASSERT_TRUE(game().tap(row(0, "startBtn")));
@@ -308,7 +295,7 @@ TEST_F(Expeditions, CanTakeAHeroOfAGuildMember) {
     ASSERT_TRUE(game().tap("ExpeditionHeroView/okBtn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("ExpeditionDispatchView/assistBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("ExpeditionAssistView/assistPlayerList/0"); }));
+    ASSERT_TRUE(showsSoon("ExpeditionAssistView/assistPlayerList/0"));
     game().run(0.5);
     EXPECT_EQ(game().text("ExpeditionAssistView/assistPlayerList/0/hero1/name"), "Nettle");
     ExpeditionProxy::inst().data.guildAssistRemainTime = 1;
@@ -325,7 +312,7 @@ TEST_F(Expeditions, CanTakeAHeroOfAGuildMember) {
     EXPECT_EQ(ExpeditionProxy::inst().GetCurrSelectExpeditionData()->guildAssistHero->ID, 20009);
     const std::string power = game().text("ExpeditionDispatchView/targetTeamPowerTxt");
     ASSERT_TRUE(game().tap("ExpeditionDispatchView/hero2"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("ExpeditionHeroView"); }));
+    ASSERT_TRUE(showsSoon("ExpeditionHeroView"));
     game().run(0.5);
     EXPECT_EQ(game().text("ExpeditionHeroView/targetTeamPowerTxt"), power)
         << "the team's power must include the helper";
@@ -420,7 +407,7 @@ TEST_F(Expeditions, ContinueAfterTheGameIsKilled) {
 TEST_F(Expeditions, PayCorrectlyForDaysOverABadNetwork) {
     const char* setting = std::getenv("HALFBOARD_DAYS");
     const double days = setting ? std::atof(setting) : 1 / 6.;
-    startGame(3, {.configureServer = [](server::Options& options) { options.seed = 1; }});
+    startGame(3, {.seed = 1});
     game().runDebugCommands({"expeditions 5"});
     game().server().injectFaults({.delayShare = 0.05,
                                   .delaySeconds = 0.3,
@@ -454,7 +441,7 @@ TEST_F(Expeditions, PayCorrectlyForDaysOverABadNetwork) {
         game().run(1);
         if (ExpeditionProxy::inst().RedPoint() == 0) continue;
         ASSERT_TRUE(game().tap("TaskView/quickDispatchBtn"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("ExpeditionQuickDispatchView"); })) << hours;
+        ASSERT_TRUE(showsSoon("ExpeditionQuickDispatchView")) << hours;
         game().run(0.5);
         game().tap("ExpeditionQuickDispatchView/okBtn");
         ASSERT_TRUE(game().waitFor([&] { return !game().shows("ExpeditionQuickDispatchView"); }, 300)) << hours;

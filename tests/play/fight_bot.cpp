@@ -58,6 +58,10 @@ bool canDraw() {
     return GamePlayController::isInBattle && GamePlayController::inst().canInput && PvpDataProxy::inst().isSelfCamp();
 }
 
+void forceOutcome(const char* outcome) {
+    CG_Fight_GmCmd_Rqst{.cmd = outcome}.Send(0);
+}
+
 void returnToLobby(TestGame& game) {
     game.run(6);
     BattleMainSys::inst().CloseGameOver(true, false);

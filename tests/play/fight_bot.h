@@ -13,6 +13,9 @@ std::vector<std::string> findBoardDifferences(TestGame& game, const server::Serv
 
 bool canDraw();
 
+// Lets the server end the fight. `outcome` is "win" or "lose". Works only during a turn.
+void forceOutcome(const char* outcome);
+
 // Closes the result of a finished fight.
 void returnToLobby(TestGame& game);
 

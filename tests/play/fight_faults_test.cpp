@@ -23,6 +23,7 @@
 #include "engine/base/clock.h"
 #include "engine/scene/node.h"
 #include "server/match/room.h"
+#include "tests/play/amounts.h"
 #include "tests/play/fight_bot.h"
 #include "tests/play/other_clients.h"
 #include "tests/play/play_test.h"
@@ -42,8 +43,7 @@ testing::AssertionResult returnsToLobby(TestGame& game) {
     game.run(3);
     if (game.shows("GameOverView") && !game.tap("GameOverView/sureBtn"))
         return testing::AssertionFailure() << "the result doesn't close";
-    if (!game.waitFor([&] { return game.shows("BattleMainView"); }, 5))
-        return testing::AssertionFailure() << "the lobby doesn't open";
+    if (!game.waitFor("BattleMainView", 5)) return testing::AssertionFailure() << "the lobby doesn't open";
     game.run(1);
     return testing::AssertionSuccess();
 }
@@ -52,12 +52,6 @@ testing::AssertionResult canFightAgain(TestGame& game) {
     return testing::AssertionFailure() << "no further fight begins";
 }
 
-// Makes the server end the fight: `how` is "win" or "lose".
-void forceOutcome(const char* how) {
-    CG_Fight_GmCmd_Rqst order;
-    order.cmd = how;
-    order.Send(0);
-}
 // Logs out before the result appears.
 bool winsAndLogsOut(TestGame& game) {
     if (!FightBot(game).findRival() || !game.waitFor(canDraw, 120)) return false;
@@ -79,7 +73,7 @@ struct FightMoment {
 class ConnectionLostInFight : public PlayTest, public testing::WithParamInterface<FightMoment> {};
 
 TEST_P(ConnectionLostInFight, ThePlayerCanFinishTheFightAndStartAnother) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 3; }});
+    TestGame& game = start({.seed = 3});
     ASSERT_TRUE(game.enterGame());
     BattleMainSys::inst().ShowBattleMatchingView();
     FightBot player(game);
@@ -125,7 +119,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 // The board is reloaded while the player draws. The new board must not keep the highlighted cells.
 TEST_F(PlayTest, AnInterruptedLineLeavesNoMarksOnTheBoard) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 2; }});
+    TestGame& game = start({.seed = 2});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival() && game.waitFor(canDraw, 120));
@@ -144,7 +138,7 @@ TEST_F(PlayTest, AnInterruptedLineLeavesNoMarksOnTheBoard) {
 
 // The rival gives up while the player is away. The player then sees the end of the fight, not a further turn.
 TEST_F(PlayTest, AFightThatEndedMeanwhileAnnouncesNoTurn) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 3; }});
+    TestGame& game = start({.seed = 3});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     ASSERT_TRUE(player.findRival());
@@ -179,7 +173,7 @@ TEST_F(PlayTest, RepeatedRoundEventsAreNotPlayedAgain) {
 
 // When a device wakes up, the lobby reloads much data. During a fight these requests would delay the player's line.
 TEST_F(PlayTest, RequestsOfTheLobbyWaitUntilTheFightIsOver) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 3; }});
+    TestGame& game = start({.seed = 3});
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(canDraw, 120));
     const auto asked = [&] { return game.server().requestCount(CG_Item_Data_Rqst::wCmd); };
@@ -193,7 +187,7 @@ TEST_F(PlayTest, RequestsOfTheLobbyWaitUntilTheFightIsOver) {
 }
 
 TEST_F(PlayTest, APlayerWhoNeverDrawsLoses) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 5; }});
+    TestGame& game = start({.seed = 5});
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(FightBot(game).findRival());
     ASSERT_TRUE(game.waitFor(canDraw, 120));
@@ -219,7 +213,7 @@ TEST_F(PlayTest, APlayerWhoNeverDrawsLoses) {
     // The result opens below a message box that is already open. The back key closes the message box first.
     game.pressBack();
     ASSERT_TRUE(game.shows("MsgBoxView"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 30));
+    ASSERT_TRUE(game.waitFor("GameOverView/lost_title", 30));
     EXPECT_EQ(game.text("GameOverView/reason"), "You missed too many turns in a row");
     game.pressBack();
     EXPECT_TRUE(!game.shows("MsgBoxView") && game.shows("GameOverView"));
@@ -258,15 +252,6 @@ TEST_F(PlayTest, ACancelledSearchDoesNotReplaceTheNextOne) {
     EXPECT_EQ(fight().m_matchType, EMatchType::Training);
 }
 
-// Debug command "searches": counts the searches that the server knows.
-int searchesOnServer = -1;
-void runSearchesCommand(server::Context& context, const std::string& name, int, bool& isHandled) {
-    if (name != "searches") return;
-    isHandled = true;
-    searchesOnServer = static_cast<int>(server::allRooms(context).searches.size());
-}
-const server::DebugCommand searchesCommand{&runSearchesCommand};
-
 // Otherwise, the heroes of a cancelled trial couldn't go on an expedition for some minutes.
 TEST_F(PlayTest, ASearchCancelledBeforeItsReplyEndsOnTheServer) {
     TestGame& game = start();
@@ -276,8 +261,9 @@ TEST_F(PlayTest, ASearchCancelledBeforeItsReplyEndsOnTheServer) {
     BattleMainSys::inst().ShowBattleMatchingView();
     ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(CG_Match_Register_Rqst::wCmd) == 1; }, 5));
     ASSERT_TRUE(game.tap("MatchingBattleView/cancelBtn"));
-    game.runDebugCommands({"searches"});
-    EXPECT_EQ(searchesOnServer, 0);
+    waitForReplies(game);
+    connectAsSamePlayer(game).runOnServer(
+        [](server::Context& context) { EXPECT_TRUE(server::allRooms(context).searches.empty()); });
 }
 
 TEST_F(PlayTest, AFightThatEndsAfterALogOutShowsItsResultAtTheNextLogin) {
@@ -286,7 +272,7 @@ TEST_F(PlayTest, AFightThatEndsAfterALogOutShowsItsResultAtTheNextLogin) {
     ASSERT_TRUE(winsAndLogsOut(game));
     game.run(1200);
     ASSERT_TRUE(game.enterGame());
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
+    ASSERT_TRUE(game.waitFor("GameOverView/result_title", 20));
     game.run(3);
     CG_Friend_FightRequest_Rqst invitation;
     invitation.userId = AccountProx::inst().getUId();
@@ -321,11 +307,11 @@ TEST_F(PlayTest, TheNextLoginShowsTheResultBeforeTheNewRank) {
     ASSERT_TRUE(winsAndLogsOut(game));
     game.run(5);
     ASSERT_TRUE(game.enterGame());
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/result_title"); }, 20));
+    ASSERT_TRUE(game.waitFor("GameOverView/result_title", 20));
     game.run(3);
     EXPECT_TRUE(game.shows("GameOverView/content/rankRisen"));
     game.pressBack();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("RankInfoView"); }, 20)) << "the new rank must be shown, too";
+    ASSERT_TRUE(game.waitFor("RankInfoView", 20)) << "the new rank must be shown, too";
 }
 
 // The lobby opens the chest of the fight, then shows the new rank, then what the rank unlocks.
@@ -337,12 +323,11 @@ TEST_F(PlayTest, TheLobbyShowsTheRewardsOfAWonFightInOrder) {
     ASSERT_TRUE(FightBot(game).findRival());
     ASSERT_TRUE(game.waitFor(canDraw, 120));
     forceOutcome("win");
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/adBtn"); }, 60));
+    ASSERT_TRUE(game.waitFor("GameOverView/adBtn", 60));
     game.run(3);
     EXPECT_TRUE(game.shows("GameOverView/content/rankRisen"));
     ASSERT_TRUE(game.tap("GameOverView/adBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 10))
-        << "the chest must open, as all slots are taken";
+    ASSERT_TRUE(game.waitFor("OpenBoxView", 10)) << "the chest must open, as all slots are taken";
     game.run(1);
     EXPECT_FALSE(game.shows("GameOverView"));
     const auto isOnTheRoad = [&] {
@@ -352,12 +337,10 @@ TEST_F(PlayTest, TheLobbyShowsTheRewardsOfAWonFightInOrder) {
     ASSERT_TRUE(game.waitFor(isOnTheRoad, 20));
     game.run(1);
     ASSERT_TRUE(game.tap("RankInfoView/closeBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 20))
-        << "the rewards of the new rank must open first";
+    ASSERT_TRUE(game.waitFor("OpenBoxView", 20)) << "the rewards of the new rank must open first";
     game.closePopups();
     game.openChests();
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("UnlockNewModeView"); }, 20))
-        << "the unlocked mode must be shown last";
+    EXPECT_TRUE(game.waitFor("UnlockNewModeView", 20)) << "the unlocked mode must be shown last";
 }
 
 TEST_F(PlayTest, ARankKeptBySavedCupsIsNotShownAsNew) {
@@ -367,14 +350,14 @@ TEST_F(PlayTest, ARankKeptBySavedCupsIsNotShownAsNew) {
     game.closePopups();
     ASSERT_TRUE(FightBot(game).findRival() && game.waitFor(canDraw, 120));
     forceOutcome("lose");
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/adBtn"); }, 60));
+    ASSERT_TRUE(game.waitFor("GameOverView/adBtn", 60));
     game.run(3);
     ASSERT_LT(gameDataPorx::inst()._data.rank, 4);
     ASSERT_TRUE(game.tap("GameOverView/adBtn"));
     ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.rank == 4; }, 10));
     game.run(3);
     game.pressBack();
-    EXPECT_FALSE(game.waitFor([&] { return game.shows("RankInfoView"); }, 10));
+    EXPECT_FALSE(game.waitFor("RankInfoView", 10));
 }
 
 // A tip delayed the news about the rank, and the next fight began before it was shown.
@@ -387,7 +370,7 @@ TEST_F(PlayTest, ARankKeptBySavedCupsIsShownIfItWasNeverSeen) {
     for (const char* end : {"win", "lose"}) {
         ASSERT_TRUE(game.waitFor(canDraw, 120));
         forceOutcome(end);
-        ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
+        ASSERT_TRUE(game.waitFor("GameOverView/sureBtn", 60));
         game.run(3);
         if (std::string_view(end) == "lose") break;
         FloatTipsController::inst().ShowTips("Not now");
@@ -399,7 +382,7 @@ TEST_F(PlayTest, ARankKeptBySavedCupsIsShownIfItWasNeverSeen) {
     ASSERT_TRUE(game.waitFor([] { return gameDataPorx::inst()._data.rank == 4; }, 10));
     game.run(3);
     game.pressBack();
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("RankInfoView"); }, 10));
+    EXPECT_TRUE(game.waitFor("RankInfoView", 10));
 }
 
 // ---- The server restarts
@@ -407,7 +390,7 @@ TEST_F(PlayTest, ARankKeptBySavedCupsIsShownIfItWasNeverSeen) {
 class ServerRestartInFight : public PlayTest, public testing::WithParamInterface<FightMoment> {};
 
 TEST_P(ServerRestartInFight, TheFightContinues) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.seed = 3; }});
+    TestGame& game = start({.seed = 3});
     ASSERT_TRUE(game.enterGame());
     FightBot player(game);
     const bool drafts = std::string(GetParam().name) == "InTheDraft";
@@ -483,7 +466,7 @@ TEST_F(PlayTest, TwoPlayersSeeTheSameFight) {
                                       for (const auto& [batch, board] : playAndRecordBoards(game, false))
                                           file << batch << ' ' << board << '\n';
                                       file << (fight().isWin ? "won" : "lost") << std::flush;
-                                      return game.waitFor([&] { return game.shows("GameOverView"); }, 60);
+                                      return game.waitFor("GameOverView", 60);
                                   }});
     TestGame& game = start(others.hostOptions());
     others.start(game);
@@ -616,9 +599,9 @@ TEST_F(PlayTest, ARestartedGameReturnsToItsFight) {
     const int second = others.add({.folder = kept,
                                    .play =
                                        [](TestGame& game) {
-                                           game.waitFor([&] { return game.shows("NoticeView"); });
+                                           game.waitFor("NoticeView");
                                            game.tap("NoticeView/cover");
-                                           game.waitFor([&] { return game.shows("PolicyLoginView"); });
+                                           game.waitFor("PolicyLoginView");
                                            if (!game.tap("PolicyLoginView/loginBtn")) return false;
                                            FightBot player(game);
                                            const auto isBack = [] { return GamePlayController::isInBattle; };

@@ -29,9 +29,9 @@ bool openFriendlyBattleMenu(TestGame& game) {
         FriendProxy::inst().FriendDataRqst();
     }
     game.run(0.5);
-    return game.tap("FriendView/friendList/1") && game.waitFor([&] { return game.shows("FriendMenuView"); }, 5) &&
-           (game.run(0.5), game.tap("FriendMenuView/friendlyBattleBtn")) &&
-           game.waitFor([&] { return game.shows("FriendlyBattleView"); }, 5) && (game.run(0.5), true);
+    return game.tap("FriendView/friendList/1") && game.waitFor("FriendMenuView", 5) &&
+           (game.run(0.5), game.tap("FriendMenuView/friendlyBattleBtn")) && game.waitFor("FriendlyBattleView", 5) &&
+           (game.run(0.5), true);
 }
 bool inviteFriend(TestGame& game) {
     return openFriendlyBattleMenu(game) && game.tap("FriendlyBattleView/contentList/battle_1v1") &&
@@ -40,7 +40,7 @@ bool inviteFriend(TestGame& game) {
 
 bool playFriendlyBattle(TestGame& game) {
     if (!game.waitFor([] { return GamePlayController::isInBattle; }, 30) || !FightBot(game).playToEnd()) return false;
-    if (!game.waitFor([&] { return game.shows("FriendlyBattleOverView/okBtn"); }, 30)) return false;
+    if (!game.waitFor("FriendlyBattleOverView/okBtn", 30)) return false;
     game.run(1);
     return game.tap("FriendlyBattleOverView/okBtn") &&
            game.waitFor([&] { return game.shows("BattleMainView") && !game.shows("FriendlyBattleOverView"); }, 5) &&
@@ -52,7 +52,7 @@ bool acceptInvitation(TestGame& game) {
     game.runDebugCommands({"cup 9"});
     if (!game.waitFor([] { return invitation().opening && !invitation().owner; }, 120)) return false;
     game.run(2.5);
-    return game.tap("BattleMainView/invitationBtn") && game.waitFor([&] { return game.shows("FriendView"); }, 5) &&
+    return game.tap("BattleMainView/invitationBtn") && game.waitFor("FriendView", 5) &&
            (game.run(0.5), game.tap("FriendView/friendBattleCom/acceptBtn")) && playFriendlyBattle(game);
 }
 
@@ -83,7 +83,7 @@ INSTANTIATE_TEST_SUITE_P(Replies, FriendlyBattle,
                          replyFaultName);
 
 TEST_F(PlayTest, AfterACancelledInvitationTheFriendListCanBeClosed) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+    TestGame& game = start({.residents = 60});
     ASSERT_TRUE(game.enterGame());
     ASSERT_TRUE(inviteFriend(game));
     EXPECT_TRUE(game.tap("FriendView/friendBattleCom/cancelInviteBtn"));

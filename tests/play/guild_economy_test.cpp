@@ -1,6 +1,4 @@
 // A guild's card requests, mine and shop, also with impatient taps and network faults.
-#include <algorithm>
-
 #include "client/account/account_prox.h"
 #include "client/core/event_ctrl.h"
 #include "client/core/time_utils.h"
@@ -14,52 +12,38 @@
 #include "server/guild/guild.h"
 #include "tests/play/play_test.h"
 #include "tests/server/test_client.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
 constexpr int pipsCards = 20002;
 
-// Debug command "house 5": the player joins guild 5.
-void joinNumberedGuild(server::Context& context, const std::string& name, int guild, bool& isHandled) {
-    if (name != "house") return;
-    server::joinGuild(context, std::to_string(guild), context.player->id, EGuildJob::Common);
-    isHandled = true;
-}
-const server::DebugCommand joinNumberedGuildCommand{&joinNumberedGuild};
-
 class GuildEconomy : public PlayTest {
   protected:
     void startGame(std::initializer_list<std::string> commands) {
-        m_game = &start();
+        start();
+        member.emplace(game().server(), "neighbour");
+        member->runDebugCommand("band 0");  // the first member becomes the leader
         ASSERT_TRUE(game().enterGame());
-        game().runDebugCommands({"house 5"});
+        game().runDebugCommands({"band 0"});
         game().runDebugCommands(commands);
         ASSERT_TRUE(happensSoon([] { return !GuildProxy::inst().mData.guildId.empty(); }));
         game().closePopups();
-        member.emplace(game().server(), "neighbour");
-        member->runDebugCommand("house 5");
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     // Opens the list of card requests, in which two members ask for the same cards.
     void openTwoRequests() {
         startGame({"hero 20002", "cards 20002"});
         TestClient another(game().server(), "another");
-        another.runDebugCommand("house 5");
+        another.runDebugCommand("band 0");
         CG_Guild_DonateRequest_Rqst request;
         request.requestItemId = pipsCards;
         for (TestClient* one : {&*member, &another})
             ASSERT_EQ(one->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
         GuildProxy::inst().DonateListRqst();
-        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/1/donateBtn"); }));
+        ASSERT_TRUE(showsSoon("GuildDonationView/donationList/1/donateBtn"));
         game().run(0.5);
     }
     static int countCards() { return ItemProxy::inst().GetItemCount(pipsCards); }
-    int countCardsOfMember() {
-        const GC_Item_Data_Rspd all = member->ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
-        const auto item = std::ranges::find(all.itemList, pipsCards, &OneItem::itemId);
-        return item == all.itemList.end() ? 0 : item->count;
-    }
     // Injects the fault into the replies to this request while `tapTwice` runs.
     void runWithFaults(const ReplyFault& fault, int command, const std::function<void()>& tapTwice) {
         server::InjectedFaults faults = fault.faults;
@@ -71,15 +55,12 @@ class GuildEconomy : public PlayTest {
         game().run(5);
     }
     std::optional<TestClient> member;
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(GuildEconomy, ACardRequestIsFilledByAnotherMember) {
     startGame({"hero 20002"});
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/quietNote"); }));
+    ASSERT_TRUE(showsSoon("GuildDonationView/quietNote"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildDonationView/createBtn"));
     game().run(0.5);
@@ -87,7 +68,7 @@ TEST_F(GuildEconomy, ACardRequestIsFilledByAnotherMember) {
     ASSERT_TRUE(game().tap("GuildDonateRqstView/searchBtn"));
     game().tap("GuildDonateRqstView/searchBtn");
     ASSERT_TRUE(happensSoon([&] { return !game().shows("GuildDonateRqstView"); }));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/0/waiting"); }));
+    ASSERT_TRUE(showsSoon("GuildDonationView/donationList/0/waiting"));
     EXPECT_FALSE(game().shows("GuildDonationView/donationList/0/donateBtn")) << "players can't donate to themselves";
     ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().mData.donateRequestCd > 0; }));
     game().tap("GuildDonationView/createBtn");
@@ -134,7 +115,7 @@ TEST_F(GuildEconomy, CardsGoToTwoMembersInQuickSuccession) {
 TEST_F(GuildEconomy, ANewDayResetsTheOpenDonationWindow) {
     startGame({"hero 20002"});
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView"); }));
+    ASSERT_TRUE(showsSoon("GuildDonationView"));
     GuildData& guild = GuildProxy::inst().mData;
     guild.donateCoin = guild.donateCoinMax;  // the most that a player may donate a day
     game().runDebugCommands({"time 86400"});
@@ -150,7 +131,7 @@ TEST_F(GuildEconomy, TheRulesCountTheCardsThatATalentAllows) {
         ASSERT_TRUE(happensSoon([&] { return TalentProxy::inst().LevelOf(talent) == 1; })) << talent;
     }
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView"); }));
+    ASSERT_TRUE(showsSoon("GuildDonationView"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildDonationView/tipBtn"));
     EXPECT_EQ(game().text("GuildDonateTipView/mid3_1Txt"), "Common cards: 11");
@@ -162,7 +143,7 @@ TEST_F(GuildEconomy, TheOpenDonationWindowKeepsTime) {
     ASSERT_EQ(
         member->ask<GC_Guild_DonateRequest_Rspd>(CG_Guild_DonateRequest_Rqst{.requestItemId = pipsCards}).errorCode, 0);
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/0/donateBtn"); }));
+    ASSERT_TRUE(showsSoon("GuildDonationView/donationList/0/donateBtn"));
     GC_Guild_Data_Rspd reply;
     reply.guildData = GuildProxy::inst().mData;
     reply.guildData.donateRequestCd = 3;  // seconds until the player can ask for cards again
@@ -180,7 +161,7 @@ TEST_F(GuildEconomy, TheOpenDonationWindowKeepsTime) {
 TEST_F(GuildEconomy, ASecondPurchaseBeforeTheFirstReplyCounts) {
     startGame({"purse 100"});
     GuildSys::inst().ShowGuildShopView(E_GuildShopType::Guild);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildShopView/shopItemContent/list/1"); }));
+    ASSERT_TRUE(showsSoon("GuildShopView/shopItemContent/list/1"));
     game().run(0.5);
     game().server().injectFaults(
         {.delayShare = 1, .delaySeconds = 1, .command = CG_Guild_ShopBuy_Rqst::wCmd, .times = 1});
@@ -200,10 +181,10 @@ TEST_P(GuildEconomyWithReplyFaults, PaysAndDeliversOnce) {
     CG_Guild_DonateRequest_Rqst request;
     request.requestItemId = pipsCards;
     ASSERT_EQ(member->ask<GC_Guild_DonateRequest_Rspd>(request).errorCode, 0);
-    const int own = countCards(), others = countCardsOfMember();
+    const int own = countCards(), others = member->item(pipsCards).count;
 
     GuildProxy::inst().DonateListRqst();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildDonationView/donationList/0/donateBtn"); }));
+    ASSERT_TRUE(showsSoon("GuildDonationView/donationList/0/donateBtn"));
     game().run(0.5);
     const std::string give = "GuildDonationView/donationList/0/donateBtn";
     runWithFaults(GetParam(), CG_Guild_Donate_Rqst::wCmd, [&] {
@@ -211,7 +192,7 @@ TEST_P(GuildEconomyWithReplyFaults, PaysAndDeliversOnce) {
         game().tap(give);
     });
     EXPECT_EQ(countCards(), own - 1);
-    EXPECT_EQ(countCardsOfMember(), others + 1);
+    EXPECT_EQ(member->item(pipsCards).count, others + 1);
     game().restartServer();
     game().pressBack();
     game().run(1);
@@ -230,7 +211,7 @@ TEST_P(GuildEconomyWithReplyFaults, PaysAndDeliversOnce) {
     game().run(1);
 
     GuildSys::inst().ShowGuildShopView(E_GuildShopType::Guild);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildShopView/shopItemContent/list/0"); }));
+    ASSERT_TRUE(showsSoon("GuildShopView/shopItemContent/list/0"));
     game().run(0.5);
     const int coins = gameDataPorx::inst()._data.guildCoin;
     const GuildShopItem row = GuildProxy::inst().guildShopList.at(0);
@@ -262,12 +243,11 @@ TEST_F(GuildEconomy, AFullMineShowsABadgeUntilItIsEmptiedOrTheGuildIsLeft) {
     EXPECT_TRUE(happensSoon([&] { return !hasBadge(); })) << "a mine that isn't full must have no badge";
     game().run(2);
 
-    game().runDebugCommands({"house 5"});
+    game().runDebugCommands({"band 0"});
     ASSERT_TRUE(happensSoon(hasBadge));
     game().closePopups();
     ASSERT_TRUE(game().tap("MainView/botomlist/3"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildHallView/mineNews"); }))
-        << "the badge in the guild must show that the mine is meant";
+    ASSERT_TRUE(showsSoon("GuildHallView/mineNews")) << "the badge in the guild must show that the mine is meant";
     GuildProxy::inst().GetGoldEvent();
     EXPECT_TRUE(happensSoon([&] { return !hasBadge() && !game().shows("GuildHallView/mineNews"); }));
 
@@ -287,8 +267,7 @@ TEST_F(GuildEconomy, TheMineCanBeLevelledUpWithGemsForMissingRunes) {
     ASSERT_TRUE(game().tap("GuildGoldView/goldlevel_btn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("GuildGoldLevelUpView/ActiveBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }))
-        << "the game must offer the missing runes";
+    ASSERT_TRUE(showsSoon("MsgBoxView/okBtn")) << "the game must offer the missing runes";
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     ASSERT_TRUE(happensSoon([] { return GuildProxy::inst().baseData.level == 5; }));

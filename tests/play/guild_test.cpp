@@ -40,8 +40,7 @@ bool openGuildTab(TestGame& game) {
 }
 
 bool createGuild(TestGame& game, bool byApplication = false) {
-    const bool isWritten =
-        game.tap("GuildView/createType") && game.waitFor([&] { return game.shows("GuildCreateView"); }, 3);
+    const bool isWritten = game.tap("GuildView/createType") && game.waitFor("GuildCreateView", 3);
     game.run(0.5);
     if (byApplication) game.tap("GuildCreateView/limit_next");
     return isWritten && game.type("GuildCreateView/name_input", newGuildName) && game.tap("GuildCreateView/create_btn");
@@ -73,7 +72,7 @@ bool changeOtherMember(TestGame& game, const char* button, const std::function<b
         game.run(2);
         const bool isFirst = game.text("GuildInfoView/memberlist/0/name") == gameDataPorx::inst()._data.nickName;
         game.tap(isFirst ? "GuildInfoView/memberlist/1" : "GuildInfoView/memberlist/0");
-        game.waitFor([&] { return game.shows(button); }, 10);
+        game.waitFor(button, 10);
         game.run(0.5);
         game.tap(button);
         game.waitFor(isDone, 10);
@@ -93,7 +92,7 @@ bool playLeader(TestGame& game) {
 }
 
 TEST_F(PlayTest, ANewSearchForGuildsReplacesTheLastOne) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
+    TestGame& game = start({.residents = 300});
     ASSERT_TRUE(game.enterGame());
     game.server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Guild_List_Rqst::wCmd, .times = 1});
     GuildProxy::inst().SearchRqst("no such guild", 0);
@@ -136,8 +135,7 @@ TEST_F(PlayTest, AMemberJoinsIsPromotedAndGetsMailWhenRemoved) {
     restartWithFaults();
     ASSERT_TRUE(game.waitFor(hasJob(EGuildJob::Common), 200));
     restartWithFaults();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 200))
-        << "a kicked player must leave the guild's page";
+    ASSERT_TRUE(game.waitFor("GuildView", 200)) << "a kicked player must leave the guild's page";
     const auto hasMailAboutGuild = [] {
         const std::vector<MailData>& box = MailProxy::inst().mailDatas.MailDict;
         return std::ranges::any_of(
@@ -276,16 +274,14 @@ INSTANTIATE_TEST_SUITE_P(Replies, GuildWithReplyFaults, replyFaults(), replyFaul
 class FormerMember : public PlayTest {
   protected:
     void startGame() {
-        m_game =
-            &start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
+        start({.seed = 1, .residents = 40});
         ASSERT_TRUE(openGuildTab(game()));
         leader.emplace(game().server(), "leader");
         leader->runDebugCommand("band 13");
         game().runDebugCommands({"purse 500", "hero 20002"});
         joinLeadersGuild();
         closeExplanations(game());
-        game().run(1);
-        while (game().closePopup()) game().run(0.5);
+        game().closePopups();
     }
     void joinLeadersGuild(EGuildJob job = EGuildJob::Common) {
         game().runDebugCommands({"band 0", "job " + std::to_string(static_cast<int>(job))});
@@ -309,15 +305,11 @@ class FormerMember : public PlayTest {
         ASSERT_EQ(leader->ask<GC_Guild_Kick_Rspd>(request).errorCode, 0);
     }
     bool waitForGuildList() {
-        const bool is = game().waitFor([&] { return game().shows("GuildView"); }, 15);
+        const bool is = game().waitFor("GuildView", 15);
         game().run(1);
         return is;
     }
-    TestGame& game() { return *m_game; }
     std::optional<TestClient> leader;
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(FormerMember, SeesNoGuildWindows) {
@@ -431,7 +423,7 @@ TEST_F(PlayTest, APlayerWithoutAGuildIsInvitedOnce) {
     AutoPopViewSys::inst().Add(AutoPopViewSys::SeasonStart, {"SettingView", [] { return true; }, {}});
     ASSERT_TRUE(game.tap("InviteJoinGuildView/notipbtn"));
     ASSERT_TRUE(game.tap("InviteJoinGuildView/double_okBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("GuildView"); }, 5));
+    EXPECT_TRUE(game.waitFor("GuildView", 5));
     EXPECT_FALSE(isInvited());
     EXPECT_TRUE(InviteJoinGuildView::isUnwanted.get());
     game.run(3);
@@ -441,7 +433,7 @@ TEST_F(PlayTest, APlayerWithoutAGuildIsInvitedOnce) {
 }
 
 TEST_F(PlayTest, RemovingAMemberDoesNotCloseTheWindowOfTheNext) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+    TestGame& game = start({.residents = 60});
     ASSERT_TRUE(openGuildTab(game));
     game.runDebugCommands({"band 4"});
     ASSERT_TRUE(waitForGuildHall(game) || GuildProxy::inst().mData.memberList.size() == 5);
@@ -466,17 +458,15 @@ TEST_F(PlayTest, RemovingAMemberDoesNotCloseTheWindowOfTheNext) {
 class HastyLeader : public PlayTest {
   protected:
     void startGame(size_t others = 4) {
-        m_game = &start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+        start({.residents = 60});
         ASSERT_TRUE(openGuildTab(game()));
         game().runDebugCommands({"band " + std::to_string(others)});
         ASSERT_TRUE(
             game().waitFor([&] { return game().shows("GuildHallView") && members().size() == others + 1; }, 30));
         game().run(1.5);
         closeExplanations(game());
-        game().run(1);
-        while (game().closePopup()) game().run(0.5);
+        game().closePopups();
     }
-    TestGame& game() { return *m_game; }
     static const std::vector<GuildMember>& members() { return GuildProxy::inst().mData.memberList; }
     void open(std::initializer_list<const char*> buttons) {
         for (const char* button : buttons) {
@@ -493,9 +483,6 @@ class HastyLeader : public PlayTest {
         ASSERT_TRUE(game().waitFor([] { return NetManager::inst().queueLength() == 0; }, 10));
         game().run(1);
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(HastyLeader, SendsAMessageWithoutBeingToldToWait) {
@@ -519,7 +506,7 @@ TEST_F(HastyLeader, DoesNotSaveTheOldRulesAgain) {
     NetManager::inst().MessageHandler.add([](const HttpMsgRspdBase& reply) {
         if (reply.GetCMD() == GC_Guild_Setting_Rspd::wCmd) GuildSys::inst().OpenSettingView();
     });
-    ASSERT_TRUE(game().waitFor([&] { return game().shows("GuildSettingView"); }, 10));
+    ASSERT_TRUE(game().waitFor("GuildSettingView", 10));
     EXPECT_EQ(game().text("GuildSettingView/desc_input"), "Quiet people");
 }
 
@@ -602,7 +589,7 @@ TEST_F(HastyLeader, RemovesOnlyOneMember) {
     ASSERT_NO_FATAL_FAILURE(open({"GuildHallView/info_btn"}));
     const bool isFirst = game().text("GuildInfoView/memberlist/0/name") == gameDataPorx::inst()._data.nickName;
     ASSERT_TRUE(game().tap(isFirst ? "GuildInfoView/memberlist/1" : "GuildInfoView/memberlist/0"));
-    ASSERT_TRUE(game().waitFor([&] { return game().shows("GuildMemberInfoView/kickoutBtn"); }, 5));
+    ASSERT_TRUE(game().waitFor("GuildMemberInfoView/kickoutBtn", 5));
     const engine::ui::Widget& button = *game().find("GuildMemberInfoView/kickoutBtn");
     const engine::Vec2 place = button.localToScreen({button.width() / 2, button.height() / 2});
     for (int taps = 0; taps < 4; ++taps) {
@@ -625,7 +612,7 @@ TEST_F(HastyLeader, SeesWhatHasChangedWhenRepliesWereDamaged) {
     const auto tapWhileDamaged = [&](const char* button) {
         game().server().injectFaults({.garbleShare = 1});
         ASSERT_TRUE(game().tap(button));
-        ASSERT_TRUE(game().waitFor([&] { return game().shows("MsgBoxView"); }, 60));
+        ASSERT_TRUE(game().waitFor("MsgBoxView", 60));
         game().server().injectFaults({});
         ASSERT_TRUE(game().waitFor([&] { return !game().shows("MsgBoxView"); }, 30));
         ASSERT_NO_FATAL_FAILURE(waitForReplies());
@@ -648,11 +635,10 @@ TEST_F(HastyLeader, SeesWhatHasChangedWhenRepliesWereDamaged) {
 TEST_F(HastyLeader, OpensTheCardRequestsWhileThePageSlidesIn) {
     ASSERT_NO_FATAL_FAILURE(startGame());
     ASSERT_TRUE(game().tap("MainView/botomlist/2"));
-    game().run(2);
-    while (game().closePopup()) game().run(0.5);
+    game().closePopups();
     ASSERT_TRUE(game().tap("MainView/botomlist/3"));
     ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildHallView/donatBtn"));
-    EXPECT_TRUE(game().waitFor([&] { return game().shows("GuildDonationView"); }, 5));
+    EXPECT_TRUE(game().waitFor("GuildDonationView", 5));
 }
 
 TEST_F(HastyLeader, SeesTheCardRequestsAlthoughANoticeHasDisappeared) {
@@ -660,16 +646,16 @@ TEST_F(HastyLeader, SeesTheCardRequestsAlthoughANoticeHasDisappeared) {
     TestClient other(game().server(), "a friend");
     const CG_Friend_FightRequest_Rqst invitation{.userId = AccountProx::inst().getUId()};
     ASSERT_EQ(other.ask<GC_Friend_FightRequest_Rspd>(invitation).errorCode, 0);
-    ASSERT_TRUE(game().waitFor([&] { return game().shows("FriendNoticeBarView"); }, 30));
+    ASSERT_TRUE(game().waitFor("FriendNoticeBarView", 30));
     game().run(1.2);
     ASSERT_NO_FATAL_FAILURE(tapWhileLate("GuildHallView/donatBtn"));
     ASSERT_TRUE(game().waitFor([&] { return !game().shows("FriendNoticeBarView"); }, 1.5));
     ASSERT_FALSE(game().shows("GuildDonationView"));
-    EXPECT_TRUE(game().waitFor([&] { return game().shows("GuildDonationView"); }, 5));
+    EXPECT_TRUE(game().waitFor("GuildDonationView", 5));
 }
 
 TEST_F(PlayTest, ASearchForGuildsShowsTheFirstResults) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
+    TestGame& game = start({.residents = 300});
     ASSERT_TRUE(openGuildTab(game));
     engine::ui::ScrollPane& list = *game.find("GuildView/recommondlist")->scrollPane();
     list.scrollBottom();
@@ -681,13 +667,13 @@ TEST_F(PlayTest, ASearchForGuildsShowsTheFirstResults) {
 }
 
 TEST_F(PlayTest, ResidentsApplyToAGuildAndJoinIt) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 300; }});
+    TestGame& game = start({.residents = 300});
     ASSERT_TRUE(openGuildTab(game));
     ASSERT_TRUE(createGuild(game, true));
     ASSERT_TRUE(waitForGuildHall(game));
     game.run(150);
     ASSERT_TRUE(game.tap("GuildHallView/reviewBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildReviewView/up_List/0/yesBtn"); }, 5));
+    ASSERT_TRUE(game.waitFor("GuildReviewView/up_List/0/yesBtn", 5));
     const std::string name = game.text("GuildReviewView/up_List/0/playerName");
     game.run(0.5);
     ASSERT_TRUE(game.tap("GuildReviewView/up_List/0/yesBtn"));
@@ -699,11 +685,11 @@ TEST_F(PlayTest, ResidentsApplyToAGuildAndJoinIt) {
     ASSERT_TRUE(game.waitFor([&] { return game.text("GuildView/recruitlist/0/desc") == "Two beds, one blanket"; }, 10));
     game.run(1);
     ASSERT_TRUE(game.tap("GuildView/close"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("GuildHallView"); }, 5));
+    EXPECT_TRUE(game.waitFor("GuildHallView", 5));
 }
 
 TEST_F(PlayTest, AGuildOfResidentsShowsItsMembersAndCanReplaceItsLeader) {
-    TestGame& game = start({.configureServer = [](server::Options& options) { options.residents = 60; }});
+    TestGame& game = start({.residents = 60});
     ASSERT_TRUE(openGuildTab(game));
     ASSERT_TRUE(game.shows("GuildView/recommondlist/0"));
     game.runDebugCommands({"guild 1"});
@@ -714,7 +700,7 @@ TEST_F(PlayTest, AGuildOfResidentsShowsItsMembersAndCanReplaceItsLeader) {
     ASSERT_NE(spoken, events.rend());
     const auto line = std::distance(spoken, events.rend()) - 1;
     ASSERT_TRUE(game.tap("GuildHallView/chatlist/" + std::to_string(line) + "/headicon"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("UserSampleInfoView/herolist/3"); }, 5));
+    ASSERT_TRUE(game.waitFor("UserSampleInfoView/herolist/3", 5));
     EXPECT_EQ(GuildProxy::inst().CurMemberInfo.nickName, spoken->nickName);
     EXPECT_TRUE(game.tap("UserSampleInfoView/herolist/0")) << "another window covers the profile";
     game.pressBack();
@@ -725,7 +711,7 @@ TEST_F(PlayTest, AGuildOfResidentsShowsItsMembersAndCanReplaceItsLeader) {
     EXPECT_FALSE(game.shows("GuildInfoView/settingBtn"));
     GuildSys::inst().OpenMemeberInfo(GuildProxy::inst().mData.presidentUserId, false);
     GuildProxy::inst().GuildMemberInfo(GuildProxy::inst().mData.presidentUserId);
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GuildMemberInfoView/impeachmentBtn"); }, 5))
+    ASSERT_TRUE(game.waitFor("GuildMemberInfoView/impeachmentBtn", 5))
         << "the leader is always away, so the button must show";
     game.run(0.5);
     ASSERT_TRUE(game.tap("GuildMemberInfoView/impeachmentBtn"));

@@ -561,13 +561,11 @@ TEST(HastyActionsTables, HaveAllActionsOfThePlayer) {
 class HastyPlayer : public PlayTest {
   protected:
     void startGame() {
-        m_game = &start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 40; },
-                         .onFrame = [this] { watch(); }});
+        start({.seed = 1, .residents = 40, .onFrame = [this] { watch(); }});
         ASSERT_TRUE(game().enterGame());
         game().runDebugCommands({"cup 900", "coin 500000", "gem 50000", "key 50", "exp 3000"});
         NetManager::inst().MessageHandler.add([this](const HttpMsgRspdBase& reply) { noteReply(reply); });
     }
-    TestGame& game() { return *m_game; }
 
     // Does both actions while the queue sends nothing, and then waits for the replies.
     void beHasty(const HastyActions& actions) {
@@ -639,7 +637,6 @@ class HastyPlayer : public PlayTest {
             m_hasLostWindow = true;
     }
 
-    TestGame* m_game = nullptr;
     const HastyActions* m_current = nullptr;
     int m_accepted = 0;
     bool m_isRefused = false;  // the server has refused an action in this frame

@@ -1,7 +1,6 @@
 // The heroes page: levelling up, the team, trials and talents.
 #include <algorithm>
 
-#include "client/account/account_prox.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/battle/board/play_logic.h"
 #include "client/config/hero_config.h"
@@ -28,19 +27,17 @@ class Heroes : public PlayTest {
   protected:
     // Starts the game, runs debug commands and opens the heroes page.
     void startGame(std::initializer_list<std::string> commands) {
-        m_game = &start({.configureServer = [](server::Options& options) { options.seed = 1; }});
+        start({.seed = 1});
         ASSERT_TRUE(game().enterGame());
         runCommandsAndReload(commands);
         game().closePopups();
         ASSERT_TRUE(game().tap("MainView/botomlist/1"));
         game().run(1);
     }
-    TestGame& game() { return *m_game; }
 
     // Runs debug commands over another connection, then reloads the player's data.
     void runCommandsAndReload(std::initializer_list<std::string> commands) {
-        TestClient sameAccount(game().server());
-        sameAccount.token = AccountProx::inst().account.token;
+        TestClient sameAccount = connectAsSamePlayer(game());
         for (const std::string& command : commands) sameAccount.runDebugCommand(command);
         const int answers = game().server().requestCount(CG_Item_Data_Rqst::wCmd);
         gameDataPorx::inst().SendGetUserDataRsst();
@@ -53,11 +50,10 @@ class Heroes : public PlayTest {
 
     int level(int hero) { return ItemProxy::inst().GetItemData(hero)->level; }
     int gold() { return gameDataPorx::inst()._data.coin; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
 
     void openFirstTeamHero() {
         ASSERT_TRUE(game().tap("HeroView/ui_box/0/topherolist/0"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("HeroInfoView"); }));
+        ASSERT_TRUE(showsSoon("HeroInfoView"));
         game().run(0.5);
     }
     void openTalents() {
@@ -81,9 +77,6 @@ class Heroes : public PlayTest {
             cells += (cells.empty() ? "" : ",") + std::to_string(cell % 5) + "_" + std::to_string(cell / 5);
         game().drawLine(cells);
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 }  // namespace
@@ -94,7 +87,7 @@ TEST_F(Heroes, LevelUpJoinTheTeamAndFight) {
     openFirstTeamHero();
     engine::ui::Root::inst().tap(game().find("HeroInfoView/levelupBtn"));  // a second, impatient tap must not pay again
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("HeroLevelUpView"); }));
+    ASSERT_TRUE(showsSoon("HeroLevelUpView"));
     EXPECT_TRUE(game().tap("HeroLevelUpView")) << "the window must accept a second quick tap";
     game().run(4);
     EXPECT_EQ(level(pip), 2);
@@ -122,8 +115,7 @@ TEST_F(Heroes, LevelUpJoinTheTeamAndFight) {
         ASSERT_TRUE(game().tap("MainView/botomlist/2"));
         game().run(1);
         ASSERT_TRUE(game().tap("BattleMainView/battleBtn"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("HeroUpTipsView"); }))
-            << "the game must show that other heroes can level up";
+        ASSERT_TRUE(showsSoon("HeroUpTipsView")) << "the game must show that other heroes can level up";
         game().run(0.5);
         if (*tappedButton == 0) break;
         ASSERT_TRUE(game().tap(tappedButton));
@@ -141,8 +133,7 @@ TEST_F(Heroes, LevelUpWithGemsForMissingGoldAndRunes) {
     runCommandsAndReload({"runes -20", "coin -" + std::to_string(gold())});
     openFirstTeamHero();
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }))
-        << "the game must first offer gold for gems";
+    ASSERT_TRUE(showsSoon("MsgBoxView/okBtn")) << "the game must first offer gold for gems";
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     ASSERT_TRUE(happensSoon([&] { return gold() >= 120 && game().shows("MsgBoxView/okBtn"); }))
@@ -159,7 +150,7 @@ TEST_F(Heroes, LevelUpForGemsThatArePaidOnce) {
     const int gems = gameDataPorx::inst()._data.gems;
     openFirstTeamHero();
     ASSERT_TRUE(game().tap("HeroInfoView/levelupBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView/okBtn"); }));
+    ASSERT_TRUE(showsSoon("MsgBoxView/okBtn"));
     game().run(0.5);
     game().server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Item_GemBuyCoin_Rqst::wCmd});
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
@@ -258,11 +249,11 @@ TEST_F(Heroes, CanLoseATrialAndThenWinIt) {
         drawLongestLine();
         ASSERT_TRUE(game().waitFor([] { return !canDraw(); }, 5)) << "the server didn't accept the line";
     }
-    ASSERT_TRUE(game().waitFor([&] { return game().shows("HeroTrialWinView"); }, 60));
+    ASSERT_TRUE(game().waitFor("HeroTrialWinView", 60));
     EXPECT_EQ(gold(), before + 200);
     game().run(1);
     ASSERT_TRUE(game().tap("HeroTrialWinView/okBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("HeroTrialView"); })) << "the list of trials must open again";
+    ASSERT_TRUE(showsSoon("HeroTrialView")) << "the list of trials must open again";
     EXPECT_EQ(heroProxy::inst().GetHeroById(pip)->heroTrialLevel, 1);
 }
 
@@ -270,8 +261,7 @@ TEST_F(Heroes, LeadToTalentsThatCanBeLearnedAndReset) {
     startGame({"gem 500"});
     ASSERT_NO_FATAL_FAILURE(openTalents());
     const auto reset = [&] {
-        if (!game().tap("TalentView/ResetBtn") || !happensSoon([&] { return game().shows("MsgBoxView/double_okBtn"); }))
-            return false;
+        if (!game().tap("TalentView/ResetBtn") || !showsSoon("MsgBoxView/double_okBtn")) return false;
         game().run(0.5);
         return game().tap("MsgBoxView/double_okBtn");
     };
@@ -324,7 +314,7 @@ TEST_F(Heroes, AChestShowsWhatTalentsAddToIt) {
     BattleMainSys::inst().GetBattleChestInfo(0);
     game().run(1);
     BattleMainSys::inst().ShowBattleInfoView(1);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("ChestInfoView"); }));
+    ASSERT_TRUE(showsSoon("ChestInfoView"));
     EXPECT_EQ(game().text("ChestInfoView/goldCountText"), "103");
     EXPECT_EQ(game().text("ChestInfoView/cardCountText"), "21");
     ASSERT_TRUE(game().tap("ChestInfoView/keyUlockBtn"));

@@ -2,7 +2,6 @@
 
 #include "client/battle/board/game_play_controller.h"
 #include "client/net/net_manager.h"
-#include "common/messages/fight.h"
 #include "engine/base/log.h"
 #include "engine/base/random.h"
 #include "server/job.h"
@@ -39,17 +38,13 @@ void goToEndOf(int period) {
     engine::Clock::setUtcMilliseconds(1000LL * (server::periodStart(period, now) + period - secondsLeft));
 }
 
-void winFight(TestGame& game) {
-    CG_Fight_GmCmd_Rqst win;
-    win.cmd = "win";
-    win.Send(0);
-    game.waitFor([&] { return game.shows("GameOverView"); });
-}
-
 void tapQuickly(TestGame& game, CuriousBot& player) {
     constexpr int taps = 5;
     for (int i = 0; i < taps; ++i) {
-        if (GamePlayController::isInBattle && !game.shows("GameOverView")) winFight(game);
+        if (GamePlayController::isInBattle && !game.shows("GameOverView")) {
+            forceOutcome("win");
+            game.waitFor("GameOverView");
+        }
         const bool wantsToBuy = game.shows("MainView") && engine::randomInt(0, 3) > 0;
         if (!wantsToBuy || !player.tapPrice()) player.step();
     }
@@ -67,11 +62,7 @@ TEST_P(ImpatientPlayer, PaysAndOwnsWhatTheScreenShowed) {
     keepsJournal = true;
     LateReplies lateReplies;
     ShownPrices prices;
-    TestGame::Options options{.width = 270, .height = 480};
-    options.configureServer = [&](server::Options& server) {
-        server.seed = seed;
-        server.residents = 30;
-    };
+    TestGame::Options options{.width = 270, .height = 480, .seed = seed, .residents = 30};
     options.onFrame = [&] {
         lateReplies.onFrame();
         prices.onFrame();

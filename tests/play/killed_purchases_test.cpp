@@ -198,7 +198,7 @@ TEST(KilledShopper, GetsAndSeesEveryPaymentOnce) {
 
     // Compare the result, with a server that works.
     const std::multiset<std::string> all = readEvents();
-    TestGame last({.folder = folder, .configureServer = [](server::Options& options) { options.guideStep = 34; }});
+    TestGame last({.folder = folder});
     ASSERT_TRUE(last.enterGame());
     last.run(30);
     const std::vector<engine::StoreLedger::Payment> payments = engine::StoreLedger().payments();

@@ -1,7 +1,6 @@
 // The lobby: chests, their items, and the windows that open by themselves between fights.
 #include <set>
 
-#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/battle/board/game_play_controller.h"
 #include "client/core/event_ctrl.h"
@@ -21,7 +20,6 @@
 #include "client/ui/float_tips_controller.h"
 #include "client/ui/ui_window_manager.h"
 #include "common/messages/lobby.h"
-#include "common/messages/player.h"
 #include "common/messages/server.h"
 #include "engine/base/clock.h"
 #include "engine/base/loop.h"
@@ -39,17 +37,10 @@
 
 namespace {
 
-// Connects to the server as the same player.
-TestClient connectAsSamePlayer(TestGame& game) {
-    TestClient sameAccount(game.server());
-    sameAccount.token = AccountProx::inst().account.token;
-    return sameAccount;
-}
-
 // Expects that the client shows the same gold, gems and items as the server stores.
 void expectItemsMatchServer(TestGame& game) {
     TestClient sameAccount = connectAsSamePlayer(game);
-    const auto data = sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const auto data = sameAccount.data();
     EXPECT_EQ(gameDataPorx::inst()._data.coin, data.coin);
     EXPECT_EQ(gameDataPorx::inst()._data.gems, data.gem);
     for (const OneItem& item : sameAccount.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
@@ -58,7 +49,7 @@ void expectItemsMatchServer(TestGame& game) {
 
 // Collects an opened chest, card by card or all at once.
 void collectChest(TestGame& game, bool skip) {
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 30));
+    ASSERT_TRUE(game.waitFor("OpenBoxView", 30));
     game.run(0.6);
     if (skip) {
         ASSERT_TRUE(game.tap("OpenBoxView/skipBtn"));
@@ -121,14 +112,14 @@ TEST_F(PlayTest, ANewRankUnlocksEveryChest) {
     game.runDebugCommands({"chest 10211", "chest 10221", "cup 40"});
     ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
     for (const char* slot : {"n52", "n53"})
-        EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 10));
+        EXPECT_TRUE(game.waitFor("BattleMainView/" + std::string(slot) + "/openBox", 10));
 }
 
 static void enterWithTwoChests(TestGame& game) {
     ASSERT_TRUE(game.enterGame());
     game.runDebugCommands({"chest 10221", "cup 40"});
     ASSERT_NO_FATAL_FAILURE(closeNewRankWindows(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/n52/openBox"); }, 10));
+    ASSERT_TRUE(game.waitFor("BattleMainView/n52/openBox", 10));
     game.run(4);
 }
 
@@ -138,7 +129,7 @@ TEST_F(PlayTest, ItemsThatArriveWhileAChestOpensAreShownAfterIt) {
     BattleMainProxy::inst().ChestKeyOpenRqst(1);
     ASSERT_TRUE(game.tap("BattleMainView/n51"));
     for (const int chest : {10221, 10113}) {
-        ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/skipBtn"); }, 10));
+        ASSERT_TRUE(game.waitFor("OpenBoxView/skipBtn", 10));
         EXPECT_EQ(OpenBoxProxy::inst().data->chestId, chest);
         ASSERT_TRUE(game.tap("OpenBoxView/skipBtn") && game.tap("OpenBoxView/okBtn"));
         game.run(0.6);
@@ -175,14 +166,13 @@ TEST_F(PlayTest, ItemsThatArriveInAFightAreShownInTheLobby) {
     GamePlayController::isInBattle = false;
     BattleMainSys::inst().CloseGameOver(true, false);
     for (const int count : {5, 7}) {
-        ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 5));
+        ASSERT_TRUE(game.waitFor("OpenBoxView/okBtn", 5));
         EXPECT_EQ(OpenBoxProxy::inst().data->itemList.at(0).count, count);
         ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
         game.run(1);
     }
     EXPECT_FALSE(game.shows("OpenBoxView"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("NewItemTipView"); }, 5))
-        << "the rewards of the new rank must be shown, too";
+    EXPECT_TRUE(game.waitFor("NewItemTipView", 5)) << "the rewards of the new rank must be shown, too";
 
     // Another new item waits until this one is closed.
     const std::string first = game.text("NewItemTipView/itemname");
@@ -190,7 +180,7 @@ TEST_F(PlayTest, ItemsThatArriveInAFightAreShownInTheLobby) {
     NewItemTipView::Announce(pip);
     EXPECT_EQ(game.text("NewItemTipView/itemname"), first);
     ASSERT_TRUE(game.tap("NewItemTipView/okBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("NewItemTipView"); }, 5));
+    EXPECT_TRUE(game.waitFor("NewItemTipView", 5));
     EXPECT_NE(game.text("NewItemTipView/itemname"), first);
     ASSERT_TRUE(game.tap("NewItemTipView/okBtn"));
     game.run(3);
@@ -209,7 +199,7 @@ TEST_F(PlayTest, AChestNeverOpensBehindAnotherWindow) {
     game.run(1);
     EXPECT_FALSE(game.shows("OpenBoxView")) << "the chest must not open behind the search";
     uiWindowManager::inst().HideWindow("MatchingBattleView");
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 3));
+    ASSERT_TRUE(game.waitFor("OpenBoxView", 3));
     game.run(0.5);
 
     // A fight that began before a restart of the game continues now.
@@ -217,7 +207,7 @@ TEST_F(PlayTest, AChestNeverOpensBehindAnotherWindow) {
     uiWindowManager::inst().HideAllWindow(false);
     game.run(1);
     BattleMainSys::inst().CloseGameOver(true, false);
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView/skipBtn"); }, 3));
+    ASSERT_TRUE(game.waitFor("OpenBoxView/skipBtn", 3));
     ASSERT_TRUE(game.tap("OpenBoxView/skipBtn"));
     game.run(1);
     ASSERT_TRUE(game.tap("OpenBoxView/okBtn"));
@@ -332,7 +322,7 @@ TEST_F(PlayTest, KeysDoNotFlyOnWhenThePlayerReturnsToTheLobby) {
     game.run(0.05);
     EXPECT_TRUE(findFlying<Key>().empty());
     for (const char* slot : {"n52", "n53", "n54"})
-        EXPECT_TRUE(game.waitFor([&] { return game.shows("BattleMainView/" + std::string(slot) + "/openBox"); }, 2));
+        EXPECT_TRUE(game.waitFor("BattleMainView/" + std::string(slot) + "/openBox", 2));
 }
 
 // The player changes the tab and taps something whose reply is late. Meanwhile, the last page slides away, notices
@@ -351,7 +341,7 @@ TEST_F(PlayTest, WhatMovesByItselfDoesNotStopAnAwaitedWindow) {
         uiWindowManager::inst().ShowWindow(notice);
     game.run(1);
     NetManager::inst().ResetQueueMsg();
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("LuckyWheelView"); }, 5));
+    EXPECT_TRUE(game.waitFor("LuckyWheelView", 5));
 }
 
 // The road of cups, the gold of a new rank, unlocked modes, the chests' keys and a new level must never overlap.
@@ -417,10 +407,10 @@ TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
     ASSERT_TRUE(game.enterGame());
     game.runDebugCommands({"runes 100"});
     game.run(2);
-    ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn") && game.waitFor([&] { return game.shows("RuneBoxView"); }, 5));
+    ASSERT_TRUE(game.tap("BattleMainView/ExpeditionBtn") && game.waitFor("RuneBoxView", 5));
     game.run(1.1);
     ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/openBtn"); }, 10));
+    ASSERT_TRUE(game.waitFor("RuneBoxView/openBtn", 10));
 
     game.runDebugCommands({"time " + std::to_string(13 * 3600)});
     BattleMainProxy::inst().RuneBoxDataRqst();
@@ -428,11 +418,10 @@ TEST_F(PlayTest, AnActivatedRuneBoxIsKeptWhenANewOneComes) {
     game.run(900);  // the game asks for the new box every ten minutes
     engine::Clock::stepByHand(TestGame::frameTime);
     EXPECT_TRUE(game.shows("RuneBoxView/waitsTxt"));
-    ASSERT_TRUE(game.tap("RuneBoxView/openBtn") && game.waitFor([&] { return game.shows("OpenBoxView"); }, 10));
+    ASSERT_TRUE(game.tap("RuneBoxView/openBtn") && game.waitFor("OpenBoxView", 10));
     game.pressBack();
     game.pressBack();
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/ActiveBtn"); }, 10))
-        << "a new rune box must be there";
+    EXPECT_TRUE(game.waitFor("RuneBoxView/ActiveBtn", 10)) << "a new rune box must be there";
     const auto* chest = dynamic_cast<ui::Graph*>(game.find("RuneBoxView/chestModel"));
     ASSERT_TRUE(chest && chest->hasSceneObject());
     EXPECT_EQ(chest->sceneObject()->getBehaviour<engine::Figure>()->body()->child("lid")->scaleY(), 1)
@@ -451,7 +440,7 @@ TEST_F(PlayTest, TheRuneBoxAsksForNothingThatIsDone) {
     ASSERT_TRUE(game.tap("RuneBoxView/ActiveBtn") && game.tap("RuneBoxTipsView/ActiveBtn"));
     ASSERT_TRUE(game.tap("RuneBoxTipsView/closeBtn") && game.tap("RuneBoxView/ActiveBtn"));
     ASSERT_TRUE(game.shows("RuneBoxTipsView"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("RuneBoxView/openBtn"); }, 10));
+    ASSERT_TRUE(game.waitFor("RuneBoxView/openBtn", 10));
     EXPECT_FALSE(game.shows("RuneBoxTipsView"));
 }
 
@@ -461,7 +450,7 @@ TEST_F(PlayTest, TheIdleLobbyAnnouncesANewRuneBox) {
     game.runDebugCommands({"runes 1000"});
     BattleMainProxy::inst().RuneBoxActiveRqst();
     BattleMainProxy::inst().RuneBoxOpenRqst();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 10));
+    ASSERT_TRUE(game.waitFor("OpenBoxView", 10));
     game.closePopups();
     const auto hasBadge = [&] { return game.shows("BattleMainView/ExpeditionBtn/TaskRedPoint"); };
     EXPECT_FALSE(hasBadge());
@@ -478,7 +467,7 @@ TEST_F(PlayTest, TheBackKeyCollectsAnOpenedChest) {
     ASSERT_TRUE(game.enterGame());
     game.run(1);
     ASSERT_TRUE(game.tap("BattleMainView/n51"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("OpenBoxView"); }, 30));
+    ASSERT_TRUE(game.waitFor("OpenBoxView", 30));
     game.pressBack();
     EXPECT_TRUE(game.shows("OpenBoxView/okBtn")) << "all items must be shown, so that the window can be closed";
     game.pressBack();
@@ -494,7 +483,7 @@ TEST_F(PlayTest, ANewLevelIsShownWhenOtherWindowsAreClosed) {
     game.run(2);
     EXPECT_FALSE(game.shows("BaseBaseCarView"));
     game.pressBack();
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("BaseBaseCarView"); }, 5));
+    EXPECT_TRUE(game.waitFor("BaseBaseCarView", 5));
     EXPECT_EQ(game.text("BaseBaseCarView/titlemid"), "Level 2");
 }
 
@@ -528,7 +517,7 @@ TEST_F(PlayTest, TheFriendsButtonShowsOnlyInvitationsFromOthers) {
         EXPECT_EQ(game.shows("BattleMainView/invitationBtn"), !isOwn);
     }
     ASSERT_TRUE(game.tap("BattleMainView/friendBtn"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("RankingView"); }, 5)) << "the ranking must still open";
+    EXPECT_TRUE(game.waitFor("RankingView", 5)) << "the ranking must still open";
 }
 
 TEST_F(PlayTest, AChestsWindowStaysOpenWhenAnotherChestBeginsToUnlock) {
@@ -590,7 +579,7 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
     for (int fights = 0; fights < 8 && !PvpDataProxy::inst().isWin; ++fights) {
         FightBot fighter(game);
         ASSERT_TRUE(fighter.findRival() && fighter.playToEnd());
-        ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
+        ASSERT_TRUE(game.waitFor("GameOverView/sureBtn", 60));
         game.run(4);
         ASSERT_TRUE(game.tap("GameOverView/sureBtn"));
         game.run(1);

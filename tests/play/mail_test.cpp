@@ -20,28 +20,20 @@ constexpr int welcome = 1, fromTheGuild = 2;
 class Mail : public PlayTest {
   protected:
     void startGame(const TestGame::Options& options = {}) {
-        m_game = &start(options);
+        start(options);
         ASSERT_TRUE(game().enterGame());
         ASSERT_TRUE(happensSoon([] { return MailProxy::inst().GetMailData(welcome); }));
         game().run(1);
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
 
     void openMailbox() {
         ASSERT_TRUE(game().tap("BattleMainView/otherBtn") && game().tap("BattleMainView/mailBtn"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("MailView"); }));
+        ASSERT_TRUE(showsSoon("MailView"));
         game().run(0.5);
     }
     void sendMail(const std::string& command, size_t mailCount) {
         game().runDebugCommands({command});  // the server pushes new mail to the game
         ASSERT_TRUE(happensSoon([&] { return MailProxy::inst().mailDatas.MailDict.size() == mailCount; })) << command;
-    }
-    void closeRewards() {
-        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/okBtn"); }));
-        game().run(1);
-        ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
-        ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView"); }));
     }
     // The number on the badge of the lobby's menu, or an empty text without a badge.
     std::string badgeText() {
@@ -56,9 +48,6 @@ class Mail : public PlayTest {
         game().run(0.4);
     }
     static int gold() { return gameDataPorx::inst()._data.coin; }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(Mail, IsReadCollectedAndDeleted) {
@@ -146,8 +135,7 @@ TEST_F(Mail, IsShownToItsOwnerBeforeTheServerAnswers) {
 TEST_F(Mail, StaysWhileAllMailsAreLoadedAgain) {
     startGame();
     ASSERT_NO_FATAL_FAILURE(sendMail("news 1", 2));
-    TestClient sameAccount(game().server());
-    sameAccount.token = AccountProx::inst().account.token;
+    TestClient sameAccount = connectAsSamePlayer(game());
     ASSERT_EQ(sameAccount.ask<GC_Mail_Delete_Rspd>(CG_Mail_Delete_Rqst{.mailId = 2}).errorCode, 0);
     NetManager::inst().CatchUpHandler.raise();
     EventCtrl::inst().ServerRspd(GC_Mail_List_Rspd());  // an earlier request has found no new mails
@@ -256,9 +244,7 @@ TEST_P(MailWithReplyFaults, GivesItsItemsOnce) {
     if (faults.refuseShare == 0) {  // after a refusal the client doesn't learn the new gold
         EXPECT_TRUE(happensSoon([&] { return gold() == before + 200; })) << gold() - before;
     }
-    TestClient sameAccount(game().server());
-    sameAccount.token = AccountProx::inst().account.token;
-    EXPECT_EQ(sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before + 200);
+    EXPECT_EQ(connectAsSamePlayer(game()).data().coin, before + 200);
 }
 
 INSTANTIATE_TEST_SUITE_P(Replies, MailWithReplyFaults, replyFaults(), replyFaultName);

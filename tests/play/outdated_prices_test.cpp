@@ -88,7 +88,7 @@ const RisingPrice risingPrices[] = {
          game.run(2);
          game.closePopups();
          ActivityProxy::inst().GetLotteryData(ELotteryType::CommonLevel);
-         ASSERT_TRUE(game.waitFor([&] { return game.shows("LuckyWheelView"); }));
+         ASSERT_TRUE(game.waitFor("LuckyWheelView"));
      },
      [] { return wheel()->freeDraw > 0 ? 0 : 1; }, [] { return ItemProxy::inst().GetItemCount(copperTicket); },
      [](TestGame& game) { ASSERT_TRUE(game.tap("LuckyWheelView/oneBtn")); },
@@ -109,7 +109,7 @@ TEST_P(OutdatedPrice, IsNeitherTakenNorRaisedUnseen) {
     one.rise(game);
     ASSERT_EQ(one.price(), price) << "the player still sees the old price";
     one.buy(game);
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("FloatTipsView"); }, 5)) << "a tip must say why nothing happens";
+    EXPECT_TRUE(game.waitFor("FloatTipsView", 5)) << "a tip must say why nothing happens";
     EXPECT_TRUE(game.waitFor([&] { return one.price() > price; }, 10));
     EXPECT_EQ(one.owned(), before);
     one.buy(game);

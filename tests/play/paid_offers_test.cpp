@@ -1,7 +1,6 @@
 // Paid offers and the season pass: when offers open by themselves, and what the player gets.
 #include <fstream>
 
-#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/core/event_ctrl.h"
@@ -34,13 +33,6 @@ std::string offerOnScreen(const TestGame& game) {
     return shown;
 }
 
-void closeRewardWindows(TestGame& game) {
-    while (game.shows("OpenBoxView")) {
-        ShopSys::inst().HideOpenBoxView();
-        game.run(0.5);
-    }
-}
-
 // Tells the client the result of a fight, as the server does.
 void sendFightResult(bool isWin) {
     GC_Fight_Result_Rspd result;
@@ -52,18 +44,13 @@ void sendFightResult(bool isWin) {
 class PaidOffers : public PlayTest {
   protected:
     void startGame(std::initializer_list<std::string> commands, const TestGame::Options& options = {}) {
-        m_game = &start(options);
+        start(options);
         ASSERT_TRUE(game().enterGame());
         game().runDebugCommands(commands);
         game().closePopups();
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     static ActivityModel& activities() { return ActivityProxy::inst().data; }
     static MazeData& season() { return BattleMainProxy::inst().battleMainData.mazeData; }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 // ---- When offers open by themselves
@@ -150,8 +137,7 @@ TEST_F(PaidOffers, SellOnePackageForADoubleTap) {
     const GemPackage runes = activities().LimitedWeekPackageData->packageList.at(0);
     ActivityProxy::inst().LimitWeekPackageButRqst(runes.packageId);
     ActivityProxy::inst().LimitWeekPackageButRqst(runes.packageId);  // a second, impatient tap
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/okBtn"); }))
-        << "the player must see the bought items";
+    ASSERT_TRUE(showsSoon("OpenBoxView/okBtn")) << "the player must see the bought items";
     EXPECT_EQ(gameDataPorx::inst()._data.gems, before - runes.currencyValue);
     EXPECT_EQ(activities().LimitedWeekPackageData->packageList.at(0).buyCount, 1);
 }
@@ -163,14 +149,13 @@ TEST_F(PaidOffers, TheFirstPurchaseOfferLeadsToItsDailyGift) {
     game().run(1);
     EXPECT_EQ(game().text("FirstChargeView/price"), "$0.99");
     ASSERT_TRUE(game().tap("FirstChargeView/BuyBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); })) << "the bought chest must open";
-    closeRewardWindows(game());
+    ASSERT_TRUE(showsSoon("OpenBoxView")) << "the bought chest must open";
+    ASSERT_NO_FATAL_FAILURE(closeRewards());
     ASSERT_TRUE(game().shows("DaillyOfferView/getBtn"));
     EXPECT_FALSE(game().shows("FirstChargeView"));
     ASSERT_TRUE(game().tap("DaillyOfferView/getBtn"));
     game().tap("DaillyOfferView/getBtn");
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
-    closeRewardWindows(game());
+    ASSERT_NO_FATAL_FAILURE(closeRewards());
     EXPECT_EQ(activities().firstPackageData->dayRewardCount, 1);
     EXPECT_EQ(offerOnScreen(game()), "");
     EXPECT_FALSE(game().shows("BattleMainView/fristRecharge")) << "the icon must be hidden until tomorrow";
@@ -201,9 +186,8 @@ TEST_F(PaidOffers, BuyingLevelGiftsOpensTheOnesAlreadyReached) {
     ASSERT_TRUE(game().tap("MainView/botomlist/0"));
     game().run(2);
     ShopSys::inst().RechargeBuy(levelGifts, E_OrderFrom::NONE);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
-    closeRewardWindows(game());
-    EXPECT_TRUE(happensSoon([&] { return game().shows("AchieveView"); }));
+    ASSERT_NO_FATAL_FAILURE(closeRewards());
+    EXPECT_TRUE(showsSoon("AchieveView"));
 }
 
 // ---- The season pass
@@ -216,11 +200,7 @@ class SeasonPass : public PaidOffers {
         game().run(1);
         ASSERT_TRUE(game().shows("MazePassView"));
     }
-    int gems() {
-        TestClient sameAccount(game().server());
-        sameAccount.token = AccountProx::inst().account.token;
-        return sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem;
-    }
+    int gems() { return connectAsSamePlayer(game()).data().gem; }
     static std::string rewardPath(int step, const char* side) {
         return "MazePassView/mazeList/mazeList/" + std::to_string(step) + "/" + side;
     }
@@ -270,8 +250,8 @@ TEST_F(SeasonPass, GivesTheRewardsOfPastStepsWhenBoughtLater) {
     ASSERT_TRUE(game().tap("MazePassView/BuyBtn"));
     game().run(1);
     ASSERT_TRUE(game().tap("MazePassInfoView/buyBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); })) << "the pass must bring a chest";
-    closeRewardWindows(game());
+    ASSERT_TRUE(showsSoon("OpenBoxView")) << "the pass must bring a chest";
+    ASSERT_NO_FATAL_FAILURE(closeRewards());
     ASSERT_TRUE(game().shows("MazePassView"));
     EXPECT_FALSE(game().shows("MazePassInfoView") || game().shows("MazePassView/BuyBtn"));
     const int gems = gameDataPorx::inst()._data.gems;

@@ -109,9 +109,7 @@ TEST_F(PlayTest, TheMonthCardCountsOnlyExtraRewardsThatCanStillCome) {
     ASSERT_TRUE(game.enterGame());
     game.runDebugCommands({"cup 400", "favours 30010"});  // a new rank would refresh the window's data
     ASSERT_TRUE(FightBot(game).findRival());
-    CG_Fight_GmCmd_Rqst win;
-    win.cmd = "win";
-    ASSERT_TRUE(game.waitFor([&] { return win.Send(0), PvpDataProxy::inst().isOver; }));
+    ASSERT_TRUE(game.waitFor([] { return forceOutcome("win"), PvpDataProxy::inst().isOver; }));
     returnToLobby(game);
     game.closeWindows();
 

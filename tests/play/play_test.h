@@ -6,9 +6,11 @@
 #include <memory>
 #include <string>
 
+#include "client/account/account_prox.h"
 #include "engine/base/clock.h"
 #include "engine/base/random.h"
 #include "tests/play/test_game.h"
+#include "tests/server/test_client.h"
 
 #include <gtest/gtest.h>
 
@@ -26,6 +28,19 @@ class PlayTest : public testing::Test {
     TestGame& start(const TestGame::Options& options = {}) {
         m_game = std::make_unique<TestGame>(options);
         return *m_game;
+    }
+    // The started game.
+    TestGame& game() { return *m_game; }
+    // Run the game until the condition holds, or until it shows this widget. Return false after these seconds.
+    bool happensSoon(const std::function<bool()>& condition, double seconds = 15) {
+        return game().waitFor(condition, seconds);
+    }
+    bool showsSoon(const std::string& path) { return game().waitFor(path, 15); }
+    // Waits for a window with rewards, and collects them.
+    void closeRewards() {
+        ASSERT_TRUE(showsSoon("OpenBoxView"));
+        ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView") || (game().closePopup(), false); }));
+        game().run(2);  // the windows below show the changes now
     }
     void TearDown() override {
         if (!HasFailure() || !m_game) return;
@@ -50,6 +65,13 @@ class PlayTest : public testing::Test {
     std::unique_ptr<TestGame> m_game;
     std::string m_folder;
 };
+
+// Connects to the server as the game's player, to read or change their data without the game.
+inline TestClient connectAsSamePlayer(TestGame& game) {
+    TestClient sameAccount(game.server());
+    sameAccount.token = AccountProx::inst().account.token;
+    return sameAccount;
+}
 
 // A fault that a test injects into the server's replies. Whatever the fault, the player's action must take effect once
 // and be shown.

@@ -4,7 +4,6 @@
 #include <regex>
 #include <utility>
 
-#include "client/account/account_prox.h"
 #include "client/config/item_config.h"
 #include "client/config/rank_config.h"
 #include "client/player/game_data_porx.h"
@@ -12,6 +11,7 @@
 #include "client/ui/ui_hepler.h"
 #include "engine/toolkit/component.h"
 #include "tests/numbers_in.h"
+#include "tests/play/play_test.h"
 #include "tests/play/shown_prices.h"
 #include "tests/server/owned_items.h"
 
@@ -80,10 +80,9 @@ int cardsLike(int hero) {
 }  // namespace
 
 Amounts readOwnedAmounts(TestGame& game) {
-    TestClient sameAccount(game.server());
-    sameAccount.token = AccountProx::inst().account.token;
+    TestClient sameAccount = connectAsSamePlayer(game);
     Amounts all = ownedItems(sameAccount);
-    const GC_User_Data_Rspd player = sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const GC_User_Data_Rspd player = sameAccount.data();
     all[experience] = totalExperience(player);
     all[guildCoins] = player.guildCoin;
     const RuneData& own = player.runeData;
@@ -99,11 +98,6 @@ Amounts difference(const Amounts& now, const Amounts& before) {
 }
 
 // ---- Reading the screen
-
-static std::vector<int> numbersWithoutMarkup(const std::string& text) {
-    static const std::regex markup("<[^>]*>|\\[[^\\]]*\\]");
-    return numbersIn(std::regex_replace(text, markup, " "));
-}
 
 std::vector<int> numbersOn(const TestGame& game, const std::string& path) {
     return game.shows(path) ? numbersWithoutMarkup(textOf(*game.find(path))) : std::vector<int>();

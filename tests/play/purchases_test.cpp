@@ -31,26 +31,15 @@ constexpr engine::Preference<std::string> payData{"PayData"};
 class Purchases : public PlayTest {
   protected:
     void startGame(const TestGame::Options& options = {}) {
-        m_game = &start(options);
+        start(options);
         ASSERT_TRUE(game().enterGame());
         ASSERT_TRUE(happensSoon([] { return ShopProxy::inst().shopDatas.severData; }))
             << "a login must bring the shop's data";
         game().run(0.5);
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition, double seconds = 15) {
-        return game().waitFor(condition, seconds);
-    }
     static gameData& player() { return gameDataPorx::inst()._data; }
-    int readGemsOnServer() {
-        TestClient sameAccount(game().server());
-        sameAccount.token = AccountProx::inst().account.token;
-        return sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem;
-    }
+    int readGemsOnServer() { return connectAsSamePlayer(game()).data().gem; }
     static size_t countPayments() { return engine::StoreLedger().payments().size(); }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 // ---- Real money
@@ -186,14 +175,14 @@ TEST_F(Purchases, PaidGoodsOpenNoWindowBeforeTheLobby) {
         _exit(isPaid ? 0 : 1);
     }));
     TestGame& game = start({.folder = home});
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }) && game.tap("NoticeView/cover"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("NoticeView") && game.tap("NoticeView/cover"));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     EventCtrl::inst().TriggerEvent(GameEventType::SDKEvent::PayFinish,
                                    engine::StoreLedger().payments().at(0).purchase + "::halfboard.first_charge.99");
     game.run(20);
     EXPECT_FALSE(game.shows("DaillyOfferView") || game.shows("FloatTipsView"));
     ASSERT_TRUE(game.enterGame());
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("DaillyOfferView"); }, 15));
+    EXPECT_TRUE(game.waitFor("DaillyOfferView", 15));
 }
 
 // Payments stay stored until the server confirms them, also those of another player on the device.
@@ -254,7 +243,7 @@ TEST_F(Purchases, ANewItemIsMarkedInTheListOfBoughtItems) {
     startGame();
     const LimitedTimePackage package = ActivityProxy::inst().data.LimitedTimePackageData->packageList.at(0);
     ShopSys::inst().RechargeBuy(package.shopId, E_OrderFrom::NONE);
-    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/ItemList/1/newTxt"); }));
+    EXPECT_TRUE(showsSoon("OpenBoxView/ItemList/1/newTxt"));
     EXPECT_FALSE(game().shows("NewItemTipView")) << "the list has presented the item already";
 }
 
@@ -470,7 +459,7 @@ TEST_F(Purchases, ALateReplyLeavesTheNextOfferOpen) {
 
 TEST_F(Purchases, ACardOfferClosesWhenNewCardsComeLate) {
     // With this seed, the new cards are of other heroes.
-    startGame({.configureServer = [](server::Options& options) { options.seed = 1; }});
+    startGame({.seed = 1});
     game().runDebugCommands({"gem 500"});
     game().run(5);
     game().server().injectFaults(
@@ -499,7 +488,7 @@ TEST_F(Purchases, MissingGoldCanBeBoughtForGems) {
     };
     ASSERT_TRUE(ask(2, player().coin + 40));
     EXPECT_EQ(bought, 0);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("MsgBoxView"); }));
+    ASSERT_TRUE(showsSoon("MsgBoxView"));
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
     EXPECT_TRUE(happensSoon([&] { return bought == 1 && !game().shows("BuyItemSureView"); }));
     EXPECT_EQ(player().gems, 50 - 2);

@@ -28,7 +28,7 @@ void playAndCompareBoards(TestGame& game) {
     ASSERT_TRUE(player.playToEnd()) << "the fight makes no progress in round " << player.rounds;
     EXPECT_GT(player.comparedBoards, 0);
     EXPECT_THAT(player.differences, testing::IsEmpty());
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/sureBtn"); }, 60));
+    ASSERT_TRUE(game.waitFor("GameOverView/sureBtn", 60));
 }
 
 }  // namespace
@@ -40,7 +40,7 @@ class RankedFight : public PlayTest, public testing::WithParamInterface<int> {};
 TEST_P(RankedFight, ShowsTheBoardOfTheServerUntilTheEnd) {
     const char* chosen = std::getenv("RANKED_SEED");
     const auto seed = static_cast<unsigned>(chosen ? std::atoi(chosen) : 1);
-    TestGame& game = start({.configureServer = [&](server::Options& options) { options.seed = seed; }});
+    TestGame& game = start({.seed = seed});
     ASSERT_TRUE(game.enterGame());
     if (GetParam() > 0) {
         game.runDebugCommands({"cup " + std::to_string(GetParam()), "exp " + std::to_string(GetParam() * 2)});
@@ -54,8 +54,7 @@ TEST_P(RankedFight, ShowsTheBoardOfTheServerUntilTheEnd) {
 INSTANTIATE_TEST_SUITE_P(Cups, RankedFight, testing::Values(0, 2500));
 
 TEST_F(PlayTest, TwentyFightsCanBeFinishedOverABadNetwork) {
-    TestGame& game =
-        start({.width = 270, .height = 480, .configureServer = [](server::Options& options) { options.seed = 3; }});
+    TestGame& game = start({.width = 270, .height = 480, .seed = 3});
     ASSERT_TRUE(game.enterGame());
     game.server().injectFaults(FightBot::badNetwork(3));
     // Each mode uses other heroes.
@@ -90,7 +89,7 @@ TEST_F(PlayTest, APlayerWhoGivesUpCanSaveTheirCupsAndFightAgain) {
     ASSERT_TRUE(game.waitFor(mayGiveUp, 200));
     ASSERT_TRUE(game.tap("GiveUpView/settingBtn") && game.tap("GiveUpView/giveupBtn") &&
                 game.tap("MsgBoxView/double_okBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("GameOverView/lost_title"); }, 60));
+    ASSERT_TRUE(game.waitFor("GameOverView/lost_title", 60));
     game.run(2);
     EXPECT_LT(cups, 500);
     ASSERT_TRUE(game.tap("GameOverView/adBtn"));
@@ -104,7 +103,7 @@ TEST_F(PlayTest, APlayerWhoGivesUpCanSaveTheirCupsAndFightAgain) {
 }
 
 TEST_F(PlayTest, AnAdvertMultipliesTheGoldOfAWonFight) {
-    TestGame& game = start({.configureServer = [&](server::Options& options) { options.seed = 1; }});
+    TestGame& game = start({.seed = 1});
     ASSERT_TRUE(game.enterGame());
     strengthenHeroes(game);
     playAndCompareBoards(game);
@@ -132,7 +131,7 @@ TEST_F(PlayTest, HeroesAreDraftedBeforeSomeFights) {
     ASSERT_TRUE(game.enterGame());
     game.runDebugCommands({"enter 5"});
     BattleMainSys::inst().ShowChallengeMatchingView(EMatchType::ChooseHero);
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("ChooseHeroView"); }));
+    ASSERT_TRUE(game.waitFor("ChooseHeroView"));
     int picks = 0;
     while (game.waitFor([&] { return game.shows("ChooseHeroView/leftHero") || !game.shows("ChooseHeroView"); }) &&
            game.shows("ChooseHeroView")) {

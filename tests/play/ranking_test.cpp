@@ -24,13 +24,11 @@ namespace {
 class CupsAndRankings : public PlayTest {
   protected:
     void startGame(int cups = 0, const TestGame::Options& options = {}) {
-        m_game = &start(options);
+        start(options);
         ASSERT_TRUE(game().enterGame());
         game().run(1);
         if (cups > 0) setCups(cups);
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     // Sets the player's cups and closes the windows that open because of them.
     void setCups(int cups) {
         game().runDebugCommands({"cup " + std::to_string(cups - gameDataPorx::inst()._data.cup)});
@@ -50,9 +48,6 @@ class CupsAndRankings : public PlayTest {
         game().run(1.5);
     }
     ui::List& road() { return *static_cast<ui::List*>(game().find("RankInfoView/content/RnakInfoList")); }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 float middleOf(const ui::Widget& one) {
@@ -193,7 +188,7 @@ TEST_F(CupsAndRankings, ALostRankKeepsTheSeasonPassOpen) {
     }
     EXPECT_FALSE(game().shows("BattleMainView/levelLockTxt"));
     ASSERT_TRUE(game().tap("BattleMainView/labyrinth"));
-    EXPECT_TRUE(happensSoon([&] { return game().shows("MazePassView"); }));
+    EXPECT_TRUE(showsSoon("MazePassView"));
 }
 
 class RewardOfTheRoad : public CupsAndRankings, public testing::WithParamInterface<ReplyFault> {};
@@ -267,8 +262,7 @@ TEST_F(CupsAndRankings, ALongRankingScrollsAndAlwaysShowsThePlayer) {
 
 // The client must ask again by itself after a refusal.
 TEST_F(CupsAndRankings, ARefusedRankingIsRequestedAgain) {
-    ASSERT_NO_FATAL_FAILURE(
-        startGame(400, {.configureServer = [](server::Options& options) { options.residents = 300; }}));
+    ASSERT_NO_FATAL_FAILURE(startGame(400, {.residents = 300}));
     const struct {
         E_RankingType type;
         int command;
@@ -280,7 +274,7 @@ TEST_F(CupsAndRankings, ARefusedRankingIsRequestedAgain) {
         game().run(2);
         ASSERT_FALSE(game().shows("RankingView/rankList/0")) << tab.command;
         game().server().injectFaults({});
-        EXPECT_TRUE(happensSoon([&] { return game().shows("RankingView/rankList/0"); })) << tab.command;
+        EXPECT_TRUE(showsSoon("RankingView/rankList/0")) << tab.command;
         game().pressBack();
         game().run(1);
     }
@@ -316,7 +310,7 @@ TEST_F(CupsAndRankings, TheStartAndTheEndOfASeasonAreEachShownOnce) {
     news.currentLosePoint = -3;
     news.reward = {4, 10, {3, 30}};
     EventCtrl::inst().ServerRspd(news);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("SeasonRankingsTipsView"); }));
+    ASSERT_TRUE(showsSoon("SeasonRankingsTipsView"));
     EXPECT_EQ(game().text("SeasonRankingsTipsView/winScoreTxt"), "+10");
     EXPECT_EQ(game().text("SeasonRankingsTipsView/loseScoreTxt"), "-3");
     game().run(1);
@@ -329,7 +323,7 @@ TEST_F(CupsAndRankings, TheStartAndTheEndOfASeasonAreEachShownOnce) {
     news.weekRankStatusRemainTime = 3;
     news.currentStatus = EWeekRankUserStatus::Rewarding;
     EventCtrl::inst().ServerRspd(news);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("SeasonRankingsTipsView"); }));
+    ASSERT_TRUE(showsSoon("SeasonRankingsTipsView"));
     EXPECT_EQ(game().text("SeasonRankingsTipsView/awardCountTxt"), "30");
     EXPECT_EQ(game().text("SeasonRankingsTipsView/awardRankTxt"), "Places 4 to 10");
     game().run(5);

@@ -90,8 +90,7 @@ class ReopenedWindows : public PlayTest, public testing::WithParamInterface<size
 constexpr size_t parts = 4;  // run in parallel, each with a part of the windows
 
 TEST_P(ReopenedWindows, LookLikeNewOnes) {
-    TestGame& game =
-        start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
+    TestGame& game = start({.seed = 1, .residents = 300});
     ASSERT_TRUE(game.enterGame());
     const std::vector<FeatureWindows::Window> windows = FeatureWindows::prepareAll(game);
     for (size_t i = GetParam(); i < windows.size(); i += parts) {

@@ -205,14 +205,14 @@ TEST_F(PlayTest, ThePlayerOfALinkedAccountCanBeSwitchedTo) {
     ASSERT_TRUE(logOut(game));
 
     ASSERT_TRUE(linkChatAccount(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
+    ASSERT_TRUE(game.waitFor("BindeTipsView"));
     EXPECT_EQ(game.text("BindeTipsView/userNameText"), first);
     game.pressBack();
     ASSERT_TRUE(game.tap("SettingView/loginOutBtn"));
     ASSERT_TRUE(game.tap("MsgBoxView/double_cancelBtn"))
         << "the log-out must ask for confirmation, as no account is linked";
     ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("BindeTipsView"); }));
+    ASSERT_TRUE(game.waitFor("BindeTipsView"));
     ASSERT_TRUE(game.tap("BindeTipsView/double_okBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
     ASSERT_TRUE(game.enterGame());
@@ -237,9 +237,7 @@ TEST_F(PlayTest, SwitchingToALinkedPlayerSurvivesARestart) {
         if (!openSettings(game) || !linkPhone(game) || !waitUntilLinked(game)) return false;
         game.runDebugCommands({"coin 5"});
         engine::SimulatedSdk::choices().login = engine::SimulatedSdk::Login::NewGuest;
-        if (!logOut(game) || !openSettings(game) || !linkPhone(game) ||
-            !game.waitFor([&] { return game.shows("BindeTipsView"); }))
-            return false;
+        if (!logOut(game) || !openSettings(game) || !linkPhone(game) || !game.waitFor("BindeTipsView")) return false;
         const TestClient otherDevice(game.server(), engine::SimulatedAccounts::logInByPhone(phoneNumber).login);
         return game.tap("BindeTipsView/double_okBtn");
     }));
@@ -255,7 +253,7 @@ TEST_F(PlayTest, SwitchingToALinkedPlayerSurvivesARestart) {
 TEST_F(PlayTest, ThePlayerIsToldWhyAnAccountIsNotLinked) {
     TestGame& game = start();
     const TestClient owner(game.server(), engine::SimulatedAccounts::logInByPhone(phoneNumber).login);
-    const auto isTold = [&] { return game.waitFor([&] { return game.shows("FloatTipsView/tip"); }, 10); };
+    const auto isTold = [&] { return game.waitFor("FloatTipsView/tip", 10); };
     const int link = CG_User_Binding_Rqst::wCmd;
     game.server().injectFaults({.refuseShare = 1, .command = link, .times = 1});
     ASSERT_TRUE(linkChatAccount(game));
@@ -276,7 +274,7 @@ TEST_F(PlayTest, TheAccountChosenLastIsLinked) {
     ASSERT_TRUE(openSettings(game));
     game.server().setReachable(false);
     ASSERT_TRUE(game.tap("SettingView/googlePlay/btn") && game.tap("BindView/wechatBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("MsgBoxView"); }));
+    ASSERT_TRUE(game.waitFor("MsgBoxView"));
     game.pressBack();
     ASSERT_TRUE(linkPhone(game));
     game.run(1);
@@ -308,10 +306,10 @@ TEST_F(PlayTest, TheLinkOfferNamesTheAccountToLogInWith) {
     ASSERT_TRUE(game.tap("BindAccountView/BindBtn"));
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("BindAccountView"); }));
     ASSERT_TRUE(game.openSettings() && logOut(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/wechatBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/wechatBtn"));
     EXPECT_THAT(game.text("LoginView/wechatTxt"), HasSubstr(account));
     ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/wechatBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     ASSERT_TRUE(game.enterGame());
     EXPECT_EQ(AccountProx::inst().getUId(), linked);
 }

@@ -33,23 +33,16 @@ using Kind = E_ShopOrderType;
 
 class ShopPage : public PlayTest {
   protected:
-    void startGame(const std::vector<std::string>& commands = {}) {
-        m_game = &start({.configureServer = [](server::Options& options) { options.seed = 1; }});
+    void startGame(std::initializer_list<std::string> commands = {}) {
+        start({.seed = 1});
         ASSERT_TRUE(game().enterGame());
-        for (const std::string& gift : commands) game().runDebugCommands({gift});
-        game().run(2);
-        // Close the windows that open because of the debug commands.
-        for (int news = 0; news < 8 && !uiWindowManager::inst().IsOnTop("MainView"); ++news) {
-            if (!game().tap("OpenBoxView/skipBtn") && !game().tap("OpenBoxView/okBtn")) game().pressBack();
-            game().run(2);
-        }
+        game().runDebugCommands(commands);
+        game().closePopups();
         ASSERT_TRUE(game().tap("MainView/botomlist/0"));
         game().run(1);
         ASSERT_TRUE(happensSoon([&] { return page() && page()->items.contains(Kind::GOLD); }));
         game().run(1);
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     static ShopView* page() { return uiWindowManager::inst().Showing<ShopView>(); }
     static ShopModel& shop() { return ShopProxy::inst().shopDatas; }
     // Returns the screen position of a tab's top.
@@ -64,18 +57,6 @@ class ShopPage : public PlayTest {
         const int index = list->childIndex(page()->items.at(type)->gcom());
         return game().tap("ShopView/content/ShopList/" + std::to_string(index) + "/" + part);
     }
-    void closeRewards() {
-        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
-        game().run(2);
-        for (int taps = 0; taps < 20 && game().shows("OpenBoxView"); ++taps) {
-            if (!game().tap("OpenBoxView/okBtn")) game().tap("OpenBoxView/mask");
-            game().run(1);
-        }
-        ASSERT_FALSE(game().shows("OpenBoxView"));
-    }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(ShopPage, HasATabForEachOpenOfferInOrder) {
@@ -304,7 +285,7 @@ TEST_F(ShopPage, MarksAHeroAsNewWhenTheFirstCardsAreBought) {
     engine::ui::Widget* buy = game().find("ShopInfoView/buyBtn");
     ASSERT_TRUE(buy && engine::ui::Root::inst().tap(buy));
     NetManager::inst().CatchUpHandler.raise();  // as if the device had slept before the reply
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    ASSERT_TRUE(showsSoon("OpenBoxView"));
     EXPECT_FALSE(game().shows("ShopInfoView"));
     EXPECT_TRUE(OpenBoxProxy::inst().newItems.contains(hero()));
     ASSERT_NO_FATAL_FAILURE(closeRewards());
@@ -367,7 +348,7 @@ TEST_F(ShopPage, MarksASingleNewItemAsNew) {
     ASSERT_NO_FATAL_FAILURE(startGame({"gem 100"}));
     constexpr int copperTickets = 3;
     ActivityProxy::inst().LimitWeekPackageButRqst(copperTickets);
-    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView/ItemList/0/newTxt"); }));
+    EXPECT_TRUE(showsSoon("OpenBoxView/ItemList/0/newTxt"));
 }
 
 TEST_F(ShopPage, SellsAMonthOfBenefits) {

@@ -10,6 +10,7 @@
 #include "client/ui/ui_window_manager.h"
 #include "engine/base/clock.h"
 #include "engine/toolkit/ui.h"
+#include "tests/numbers_in.h"
 #include "tests/play/journal.h"
 
 namespace {
@@ -25,15 +26,10 @@ bool isCurrency(const std::string& picture) {
 }
 
 void readText(const std::string& text, Content& content) {
-    static const std::regex pictures("src='([^']*)'"), tags("<[^>]*>|\\[[^\\]]*\\]"), numbers("[0-9][0-9,]*");
+    static const std::regex pictures("src='([^']*)'");
     for (std::sregex_iterator one(text.begin(), text.end(), pictures), end; one != end; ++one)
         content.hasCurrency |= isCurrency((*one)[1]);
-    const std::string plain = std::regex_replace(text, tags, " ");
-    for (std::sregex_iterator one(plain.begin(), plain.end(), numbers), end; one != end; ++one) {
-        std::string digits = one->str();
-        std::erase(digits, ',');
-        content.numbers.insert(static_cast<int>(std::strtol(digits.c_str(), nullptr, 10)));
-    }
+    for (const int number : numbersWithoutMarkup(text)) content.numbers.insert(number);
 }
 
 // Reads all texts and pictures whose centres lie in this area of the screen. Forgets those that are drawn before

@@ -299,14 +299,6 @@ struct Customer {
     friend void PrintTo(const Customer& one, std::ostream* out) { *out << one.name; }
 };
 
-// The debug command "unpack 10201" gives the player the contents of this chest.
-void runUnpackCommand(server::Context& context, const std::string& name, int chest, bool& isHandled) {
-    if (name != "unpack") return;
-    isHandled = true;
-    server::openChest(context, *context.player, chest);
-}
-const server::DebugCommand runUnpackCommandHook{&runUnpackCommand};
-
 // Waits until a purchase is delivered. The reply to one request may lead to the next one.
 void waitForDelivery(TestGame& game) {
     for (int i = 0; i < 3; ++i) {
@@ -373,11 +365,8 @@ const Customer &newcomer = customers[0], &regular = customers[1];
 
 class Shopping : public PlayTest {
   protected:
-    TestGame& game() { return *m_game; }
     void startGame(const Customer& customer) {
-        m_game = &start({.width = 270, .height = 480, .configureServer = [](server::Options& options) {
-                             options.seed = 1, options.residents = 30;
-                         }});
+        start({.width = 270, .height = 480, .seed = 1, .residents = 30});
         ASSERT_TRUE(game().enterGame());
         customer.prepare(game());
         game().runDebugCommands({"gem 20000", "coin 90000", "guild 1", "purse 9000"});
@@ -413,9 +402,6 @@ class Shopping : public PlayTest {
             }
         });
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 class SoldGoods : public Shopping, public testing::WithParamInterface<Customer> {};
@@ -532,8 +518,10 @@ TEST_F(Shopping, ChestsContainWhatTheirWindowLists) {
         SCOPED_TRACE(chest->ID);
         ShopSys::inst().ShowBoxInfoView(chest->ID, false, E_CurrencyType::NONE, 0, {});
         game().run(0.1);
-        expectGoods(read("BoxInfoView", Promise::chestContents),
-                    [&] { game().runDebugCommands({"unpack " + std::to_string(chest->ID)}); });
+        expectGoods(read("BoxInfoView", Promise::chestContents), [&] {
+            connectAsSamePlayer(game()).runOnServer(
+                [&](server::Context& context) { server::openChest(context, *context.player, chest->ID); });
+        });
     }
 }
 

@@ -34,10 +34,10 @@ class FirstStart : public PlayTest, public testing::WithParamInterface<Device> {
 
 TEST_P(FirstStart, EndsInTheMainFrame) {
     TestGame& game = start({.language = GetParam().language});
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
+    ASSERT_TRUE(game.waitFor("NoticeView"));
     EXPECT_EQ(GameConfig::LanguageId, GetParam().id);
     ASSERT_TRUE(game.tap("NoticeView/cover"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     EXPECT_EQ(game.text("LoginView/guestTxt"), GetParam().login);
 
     // Without the tick at the agreement nobody can log in.
@@ -74,7 +74,7 @@ TEST_F(PlayTest, TheSecondStartLogsTheSamePlayerIn) {
     EXPECT_FALSE(game.shows("NoticeView")) << "without news the notice must not open";
     EXPECT_FALSE(game.shows("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("PolicyLoginView/loginBtn"));  // the agreement was accepted at the first start
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("MainView"); }));
+    ASSERT_TRUE(game.waitFor("MainView"));
     EXPECT_EQ(game.text("BattleMainView/userNameText"), "Wren");
 }
 
@@ -107,14 +107,14 @@ class LostConnection : public PlayTest, public testing::WithParamInterface<Start
 TEST_P(LostConnection, IsReportedAndTheStartContinues) {
     TestGame& game = start();
     for (const std::string& step : GetParam().before) {
-        ASSERT_TRUE(game.waitFor([&] { return game.shows(step); })) << step;
+        ASSERT_TRUE(game.waitFor(step)) << step;
         ASSERT_TRUE(game.tap(step));
     }
     const std::string tapped = GetParam().tapped;
-    ASSERT_TRUE(game.waitFor([&] { return game.shows(tapped); }));
+    ASSERT_TRUE(game.waitFor(tapped));
     game.server().setReachable(false);
     ASSERT_TRUE(game.tap(tapped));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("MsgBoxView"); }, 120)) << "no dialog tells the player";
+    ASSERT_TRUE(game.waitFor("MsgBoxView", 120)) << "no dialog tells the player";
     EXPECT_THAT(game.text("MsgBoxView/contentText"), testing::Not(testing::IsEmpty()));
     game.server().setReachable(true);
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MsgBoxView"); }, 120)) << "the dialog doesn't close";
@@ -206,18 +206,16 @@ static bool openPhoneLogin(TestGame& game) {
         if (!game.openSettings() || !game.tap("SettingView/loginOutBtn")) return false;
         if (game.shows("MsgBoxView") && !game.tap("MsgBoxView/double_okBtn")) return false;
     }
-    const bool isFirst =
-        game.waitFor([&] { return game.shows("NoticeView"); }, 3);  // the notice appears only at the first login
+    const bool isFirst = game.waitFor("NoticeView", 3);  // the notice appears only at the first login
     if (isFirst && !closeNotice(game)) return false;
-    return game.waitFor([&] { return game.shows("LoginView/guestBtn"); }) && game.tap("LoginView/selectBtn") &&
-           game.tap("LoginView/phoneLogin");
+    return game.waitFor("LoginView/guestBtn") && game.tap("LoginView/selectBtn") && game.tap("LoginView/phoneLogin");
 }
 
 // Each logs in by another method: name, phone number, chat account, or as a guest.
 TEST_F(PlayTest, FourPlayersCanShareADevice) {
     TestGame& game = start();
     const auto readPlayerName = [&] { return game.enterGame() ? game.text("BattleMainView/userNameText") : "nobody"; };
-    const auto waitForLogin = [&] { return game.waitFor([&] { return game.shows("PolicyLoginView"); }); };
+    const auto waitForLogin = [&] { return game.waitFor("PolicyLoginView"); };
     const auto logInByName = [&](const char* password) {
         return openPhoneLogin(game) && game.tap("LoginView/accountLoginTitle") &&
                game.type("LoginView/accountInput", "wren22") && game.type("LoginView/passwordInput", password) &&
@@ -257,7 +255,7 @@ TEST_F(PlayTest, FourPlayersCanShareADevice) {
 TEST_F(PlayTest, TheLoginMethodTappedLastIsUsed) {
     TestGame& game = start();
     ASSERT_TRUE(closeNotice(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("LoginView/guestBtn") && game.tap("LoginView/phoneLogin") && game.tap("LoginView/selectBtn"));
     EXPECT_TRUE(game.shows("LoginView/phoneInput"));
     game.run(2);
@@ -265,11 +263,11 @@ TEST_F(PlayTest, TheLoginMethodTappedLastIsUsed) {
     game.pressBack();
     EXPECT_FALSE(game.shows("LoginView/phoneInput"));
     ASSERT_TRUE(game.tap("LoginView/guestBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     game.pressBack();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/wechatBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     const std::string chatOwner = AccountProx::inst().getUId();
     game.pressBack();
     EXPECT_TRUE(game.enterGame());
@@ -284,18 +282,18 @@ TEST_F(PlayTest, ANewLoginMethodReplacesOneThatWaitsForItsReply) {
     faults.command = login;
     TestGame& game = start({.configureServer = [&](server::Options& options) { options.injectedFaults = faults; }});
     ASSERT_TRUE(closeNotice(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/guestBtn"));
     ASSERT_TRUE(game.waitFor([&] { return game.server().requestCount(login) > 0; }));
     ASSERT_TRUE(game.tap("LoginView/wechatBtn"));
     game.run(0.2);
     game.server().injectFaults({});
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     const std::string readPlayerName = AccountProx::inst().getUId();
     game.pressBack();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("LoginView/selectBtn") && game.tap("LoginView/wechatBtn"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     EXPECT_EQ(AccountProx::inst().getUId(), readPlayerName);
 }
 
@@ -305,12 +303,12 @@ TEST_F(PlayTest, AFailedLoginIsShownToThePlayer) {
     faults.command = 10100;
     TestGame& game = start({.configureServer = [&](server::Options& options) { options.injectedFaults = faults; }});
     ASSERT_TRUE(closeNotice(game));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     ASSERT_TRUE(game.tap("LoginView/selectBtn"));
     ASSERT_TRUE(game.tap("LoginView/guestBtn"));
     EXPECT_TRUE(game.waitFor([&] { return game.shows("NetLongTimeView") || game.shows("MsgBoxView"); }, 20));
     game.server().injectFaults({});
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("PolicyLoginView"); }));
+    ASSERT_TRUE(game.waitFor("PolicyLoginView"));
     EXPECT_TRUE(game.enterGame());
 }
 
@@ -323,7 +321,7 @@ TEST_F(PlayTest, ALoginOnAnotherDeviceEndsThisOne) {
         game.server().gateUrl(), {{"c", "10100"}, {"r", MsgHelper::EncodeBase64String(Codec::EncodeRequest(login))}},
         {}, 10);
     ASSERT_TRUE(game.waitFor([&] { return !game.shows("MainView"); }));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     EXPECT_TRUE(game.enterGame());
 }
 
@@ -331,9 +329,9 @@ TEST_F(PlayTest, TheStartConnectsAndLoadsTheTablesOnce) {
     static std::string log;  // static, because the game still logs while it closes
     engine::Log::lines().add([](const engine::LogLine& line) { log += line.text + "\n"; });
     TestGame& game = start();
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }));
+    ASSERT_TRUE(game.waitFor("NoticeView"));
     ASSERT_TRUE(game.tap("NoticeView/cover"));
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("LoginView/guestBtn"); }));
+    ASSERT_TRUE(game.waitFor("LoginView/guestBtn"));
     EXPECT_THAT(log, HasSubstr("models: GateProxy CsvConfigProxy AccountProx"));
     EXPECT_THAT(log, HasSubstr("controllers: AccountSys ShopSys BattleMainSys"));
     for (const int command : {10080, 10090, 10088}) EXPECT_EQ(game.server().requestCount(command), 1) << command;

@@ -52,8 +52,8 @@ TEST_F(TableUpdate, IsAwaitedWhileTheParametersAreMissing) {
     const std::string file = folder() + "/content/tables/worldpar_mobile.csv";
     TestGame& game =
         startWithOwnTables([&](const std::string& content) { replace(file, "val(v:u)", "another name(v:u)"); });
-    ASSERT_TRUE(game.waitFor([&] { return game.shows("NoticeView"); }) && game.tap("NoticeView/cover"));
-    EXPECT_TRUE(game.waitFor([&] { return game.shows("NetLongTimeView"); }));
+    ASSERT_TRUE(game.waitFor("NoticeView") && game.tap("NoticeView/cover"));
+    EXPECT_TRUE(game.waitFor("NetLongTimeView"));
     EXPECT_FALSE(game.waitFor([&] { return game.shows("PolicyLoginView") || game.shows("MainView"); }, 10));
     replace(file, "another name(v:u)", "val(v:u)");
     ASSERT_TRUE(game.enterGame());

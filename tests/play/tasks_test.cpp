@@ -78,31 +78,17 @@ using Tab = E_MainViewRelevanceView;
 class Tasks : public PlayTest {
   protected:
     void startGame(bool hasSeenExplanations = true) {
-        m_game = &start({.width = 270, .height = 480});
+        start({.width = 270, .height = 480});
         ASSERT_TRUE(game().enterGame());
         game().run(1);
         if (hasSeenExplanations) markExplanationsAsSeen(game());
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
 
     void openPage(E_TaskViewType type = E_TaskViewType::Task) {
         TaskSys::inst().ShowTaskByView(type);
         game().run(1);
         ASSERT_TRUE(game().shows("TaskView"));
         ASSERT_FLOAT_EQ(game().find("TaskView")->localToRoot(engine::Vec2{}).x, 0);
-    }
-    // Collects the items of the open chest.
-    void closeRewards() {
-        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
-        ASSERT_TRUE(happensSoon([&] {
-            if (game().shows("OpenBoxView/skipBtn")) game().tap("OpenBoxView/skipBtn");
-            return game().shows("OpenBoxView/okBtn");
-        }));
-        game().run(1);
-        ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
-        ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView"); }));
-        game().run(2);
     }
     // The number on the badge of the tab, or an empty text without a badge.
     std::string badgeText() {
@@ -112,9 +98,6 @@ class Tasks : public PlayTest {
     static std::string task(int place, const char* part) {
         return "TaskView/tasklist/" + std::to_string(place) + "/" + part;
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 TEST_F(Tasks, ThreeFinishedOnesOpenTheChest) {
@@ -141,7 +124,7 @@ TEST_F(Tasks, ThreeFinishedOnesOpenTheChest) {
     ASSERT_TRUE(game().tap("TaskView/skip_btn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows(task(0, "refreshbtn")); }));
+    ASSERT_TRUE(showsSoon(task(0, "refreshbtn")));
     EXPECT_EQ(gameDataPorx::inst()._data.gems, gems - 40) << "the price must be for eight started hours";
 }
 
@@ -152,7 +135,7 @@ TEST_F(Tasks, EachOfTwoCollectedInARowEarnsItsSeal) {
     ASSERT_NO_FATAL_FAILURE(openPage());
     for (int place = 0; place < 2; ++place) {
         ASSERT_TRUE(game().tap(task(place, "getbtn")));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+        ASSERT_TRUE(showsSoon("OpenBoxView"));
         ShopSys::inst().HideOpenBoxView();
         game().run(0.3);
         ASSERT_TRUE(happensSoon([] { return !NetManager::inst().isQueued(CG_Task_Data_Rqst::wCmd); }));
@@ -200,14 +183,14 @@ TEST_F(Tasks, ReplacingASecondOneCostsGems) {
     ASSERT_TRUE(game().tap(task(0, "refreshbtn")));
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    EXPECT_TRUE(happensSoon([&] { return game().shows("ShopView"); }));
+    EXPECT_TRUE(showsSoon("ShopView"));
 }
 
 TEST_F(Tasks, OfferTheNextAdvertWhileTheLastOneIsConfirmed) {
     startGame();
     openPage();
     ASSERT_TRUE(game().tap(task(0, "refreshbtn")));  // the first new task is free
-    ASSERT_TRUE(happensSoon([&] { return game().shows(task(0, "adRefreshbtn")); }));
+    ASSERT_TRUE(showsSoon(task(0, "adRefreshbtn")));
     game().server().injectFaults({.delayShare = 1, .delaySeconds = 1, .command = CG_Ad_End_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap(task(0, "adRefreshbtn")) && game().tap("AdBoxView/double_cancelBtn"));
     const auto isConfirmed = [] { return !NetManager::inst().isQueued(CG_Ad_End_Rqst::wCmd); };
@@ -238,15 +221,14 @@ TEST_F(Tasks, NewOnesAppearOnTheOpenPage) {
     game().runDebugCommands({"time " + std::to_string(TaskDataProx::inst().TimeToAccept() - 4)});
     game().run(1);
     EXPECT_TRUE(game().shows("TaskView/skip_btn"));
-    EXPECT_TRUE(happensSoon([&] { return game().shows(task(0, "refreshbtn")); }));
+    EXPECT_TRUE(showsSoon(task(0, "refreshbtn")));
 }
 
 // The page stays closed, as after a start of the game while the player waits for new tasks.
 TEST_F(Tasks, NewOnesAreLoadedWhileThePageIsClosed) {
     startGame();
     game().runDebugCommands({"task 1", "task 2", "task 3"});
-    TestClient sameAccount(game().server());
-    sameAccount.token = AccountProx::inst().account.token;
+    TestClient sameAccount = connectAsSamePlayer(game());
     CG_Task_Reward_Rqst collecting;
     for (const Task& task : sameAccount.ask<GC_Task_Data_Rspd>(CG_Task_Data_Rqst()).taskList) {
         collecting.taskId = task.taskId;
@@ -269,7 +251,7 @@ TEST_F(Tasks, ShowTheirProgressInTheLobbyAfterAFight) {
     FightBot fighter(game());
     ASSERT_TRUE(fighter.findRival());
     ASSERT_TRUE(fighter.playToEnd());
-    ASSERT_TRUE(game().waitFor([&] { return game().shows("GameOverView/sureBtn"); }, 60));
+    ASSERT_TRUE(game().waitFor("GameOverView/sureBtn", 60));
     game().run(4);
     EXPECT_FALSE(isProgressShown()) << "the progress must not cover the result of the fight";
     EXPECT_EQ(ActivityTaskProxy::inst().data.taskList.at(0).value, 1) << "the fight must count for the task";
@@ -399,9 +381,8 @@ class TasksWithReplyFaults : public Tasks, public testing::WithParamInterface<Re
 TEST_P(TasksWithReplyFaults, PayOnce) {
     startGame();
     game().runDebugCommands({"task 1", "today 1", "deed 1"});
-    TestClient sameAccount(game().server());
-    sameAccount.token = AccountProx::inst().account.token;
-    const GC_User_Data_Rspd before = sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    TestClient sameAccount = connectAsSamePlayer(game());
+    const GC_User_Data_Rspd before = sameAccount.data();
 
     ASSERT_NO_FATAL_FAILURE(openPage(E_TaskViewType::Activity));
     ASSERT_NO_FATAL_FAILURE(collect(CG_DailyTask_Reward_Rqst::wCmd, "TaskView/gift0",
@@ -420,7 +401,7 @@ TEST_P(TasksWithReplyFaults, PayOnce) {
     ASSERT_NO_FATAL_FAILURE(collect(CG_Achievement_Reward_Rqst::wCmd, "AchieveView/achievelist/0/lq_btn",
                                     [&] { return AchieveDataPorx::inst().AchieveRewardCount < waiting; }));
 
-    const GC_User_Data_Rspd after = sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const GC_User_Data_Rspd after = sameAccount.data();
     EXPECT_EQ(after.coin, before.coin + 200 + 40);
     EXPECT_EQ(after.gem, before.gem + 10 * (waiting - AchieveDataPorx::inst().AchieveRewardCount));
 }
@@ -432,9 +413,8 @@ struct Belongings {
     int gems = 0, cards = 0;
 };
 Belongings readBelongings(TestGame& game) {
-    TestClient sameAccount(game.server());
-    sameAccount.token = AccountProx::inst().account.token;
-    Belongings all{.gems = sameAccount.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem};
+    TestClient sameAccount = connectAsSamePlayer(game);
+    Belongings all{.gems = sameAccount.data().gem};
     for (const OneItem& item : sameAccount.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
         if (ItemconfigManager::Instance().GetConfig(item.itemId)->type == E_ItemType::HERO) all.cards += item.count;
     return all;

@@ -33,32 +33,11 @@ int percentOfCamp(int index) {
 
 constexpr int battleLength = 3 * server::day;
 
-// Debug command "fall 2": the player conquers the second camp.
-void conquerCamp(server::Context& context, const std::string& name, int spot, bool& isHandled) {
-    if (name != "fall") return;
-    isHandled = true;
-    const std::string& id = context.player->id;
-    server::addBattleResult(context, id, server::joinCurrentBattle(context, id).battle, spot, 100, {});
-}
-const server::DebugCommand conquerCampCommand{&conquerCamp};
-
-// Debug command "expel 1": all other real players leave the player's guild.
-void removeOtherMembers(server::Context& context, const std::string& name, int, bool& isHandled) {
-    if (name != "expel") return;
-    isHandled = true;
-    const server::GuildBook guild = server::readGuildBook(context, server::guildIdOf(context, context.player->id));
-    for (const server::Membership& one : guild.members)
-        if (one.player != context.player->id && !server::isResident(one.player))
-            server::leaveGuild(context, one.player);
-}
-const server::DebugCommand removeOtherMembersCommand{&removeOtherMembers};
-
 class TeamBattles : public PlayTest {
   protected:
     // Opens the map early in a team battle, in a guild with residents. The player owns `heroes` heroes of each colour.
     void startGame(int heroes = 1, int64_t day = engine::Clock::utcMilliseconds() / 1000) {
-        m_game =
-            &start({.configureServer = [](server::Options& options) { options.seed = 1, options.residents = 40; }});
+        start({.seed = 1, .residents = 40});
         const int64_t battle = server::periodStart(battleLength, static_cast<int>(day)) + battleLength;
         engine::Clock::setUtcMilliseconds(1000 * (battle + 60));
         ASSERT_TRUE(game().enterGame());
@@ -67,32 +46,29 @@ class TeamBattles : public PlayTest {
         for (int row = 0; row < heroes; ++row)
             for (const int hero : all[row])
                 for (int level = 0; level < 14; ++level) game().runDebugCommands({"hero " + std::to_string(hero)});
-        game().run(3);
-        while (game().closePopup()) game().run(0.5);
+        game().closePopups();
         game().runDebugCommands({"band 13"});
         game().run(1);
         openMap();
     }
     void openMap() {
         GuildProxy::inst().GetGuild_TeamBattleDataRqst();  // as the button of the guild's page does
-        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView/spotsList/4"); }));
+        ASSERT_TRUE(showsSoon("GuildTeamWorkView/spotsList/4"));
         game().run(1);
     }
-    TestGame& game() { return *m_game; }
     int shownPercentOfCamp(int index) {
         const std::string bar = "GuildTeamWorkView/spotsList/" + std::to_string(index) + "/yazhibar";
         const auto* shown = dynamic_cast<engine::ui::ProgressBar*>(game().find(bar));
         return shown ? static_cast<int>(shown->value()) : -1;
     }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 90); }
 
     // Chooses the strongest heroes who can still fight, for a fight at this camp.
     void chooseStrongestTeam(int spot) {
         ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/" + std::to_string(spot)));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamBattleView"); }));
+        ASSERT_TRUE(showsSoon("GuildTeamBattleView"));
         game().run(1);
         ASSERT_TRUE(game().tap("GuildTeamBattleView/hero1"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamChooseHeroView"); }));
+        ASSERT_TRUE(showsSoon("GuildTeamChooseHeroView"));
         game().run(1);
         for (int colour = 0; colour < 4; ++colour)
             for (int row = 0; row < 3; ++row) {
@@ -106,16 +82,16 @@ class TeamBattles : public PlayTest {
     }
     void playFightToMap() {
         ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
-        ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView"); }));
+        ASSERT_TRUE(game().waitFor("GuildTeamWorkView"));
         // The map first shows the data from before the fight.
         ASSERT_TRUE(happensSoon([] { return !NetManager::inst().isQueued(CG_Guild_TeamBattleData_Rqst::wCmd); }));
         game().run(2);
     }
     void playToEndOfFight() {
         FightBot player(game());
-        ASSERT_TRUE(happensSoon([] { return GamePlayController::isInBattle; }));
+        ASSERT_TRUE(game().waitFor([] { return GamePlayController::isInBattle; }, 90));
         while (GamePlayController::isInBattle) {
-            ASSERT_TRUE(happensSoon([] { return canDraw() || !GamePlayController::isInBattle; }));
+            ASSERT_TRUE(game().waitFor([] { return canDraw() || !GamePlayController::isInBattle; }, 90));
             if (canDraw()) game().drawLine(player.longestLine());
             game().run(0.2);
         }
@@ -125,9 +101,6 @@ class TeamBattles : public PlayTest {
         ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
         ASSERT_NO_FATAL_FAILURE(playFightToMap());
     }
-
-  private:
-    TestGame* m_game = nullptr;
 };
 
 // Two members fight at the same camp, while replies get lost and the server restarts.
@@ -165,8 +138,11 @@ TEST_F(TeamBattles, ShowTwoMembersTheSameCamp) {
     ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/1"));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamBattleView/hero1"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamChooseHeroView"); }));
-    other.runDebugCommand("fall 2");
+    ASSERT_TRUE(showsSoon("GuildTeamChooseHeroView"));
+    other.runOnServer([](server::Context& context) {
+        const std::string& id = context.player->id;
+        server::addBattleResult(context, id, server::joinCurrentBattle(context, id).battle, 2, 100, {});
+    });
     EXPECT_TRUE(
         happensSoon([&] { return !game().shows("GuildTeamChooseHeroView") && !game().shows("GuildTeamBattleView"); }));
     EXPECT_TRUE(game().shows("GuildTeamWorkView"));
@@ -192,7 +168,7 @@ TEST_F(TeamBattles, ContinueAfterALogOut) {
     const int before = percentOfCamp(0);
     ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(0));
     ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
-    ASSERT_TRUE(happensSoon(canDraw));
+    ASSERT_TRUE(game().waitFor(canDraw, 90));
     const auto changePlayer = [&](Login login) {
         engine::SimulatedSdk::choices().login = login;
         SDKManager::inst().SDKLogOut();
@@ -216,10 +192,11 @@ TEST_F(TeamBattles, EndOnTheGuildTabForARemovedMember) {
     other.runDebugCommand("band 0");
     ASSERT_NO_FATAL_FAILURE(chooseStrongestTeam(0));
     ASSERT_TRUE(game().tap("GuildTeamBattleView/battleBtn"));
-    ASSERT_TRUE(happensSoon(canDraw));
-    other.runDebugCommand("expel 1");
+    ASSERT_TRUE(game().waitFor(canDraw, 90));
+    other.runOnServer(
+        [id = AccountProx::inst().getUId()](server::Context& context) { server::leaveGuild(context, id); });
     ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildLockView"); }))
+    ASSERT_TRUE(showsSoon("GuildLockView"))
         << "the guild tab must be locked, as the player's rank is too low to join a guild";
     game().run(5);
     EXPECT_TRUE(uiWindowManager::inst().IsOnTop("MainView"));
@@ -290,7 +267,7 @@ TEST_F(TeamBattles, ShowTheirRankingsAtTheSecondTap) {
         ASSERT_TRUE(game().tap(button));
         game().run(0.3);
     }
-    EXPECT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView"); }));
+    EXPECT_TRUE(showsSoon("GuildTeamRankView"));
 }
 
 TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
@@ -299,7 +276,7 @@ TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     game().pressBack();
     ASSERT_NO_FATAL_FAILURE(openMap());
     ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/4"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamFinalView"); }));
+    ASSERT_TRUE(showsSoon("GuildTeamFinalView"));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamFinalView/battleBtn"));
     ASSERT_NO_FATAL_FAILURE(playToEndOfFight());
@@ -313,7 +290,7 @@ TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     const int before = gameDataPorx::inst()._data.guildCoin;
     game().server().injectFaults({.dropShare = 1, .command = CG_Guild_TeamBattleRewardClaimed_Rqst::wCmd, .times = 1});
     ASSERT_TRUE(game().tap("GuildTeamWorkView/rewardBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRewardView/rankList/0/GetRewardBtn"); }));
+    ASSERT_TRUE(showsSoon("GuildTeamRewardView/rankList/0/GetRewardBtn"));
     game().run(1);
     game().tap("GuildTeamRewardView/rankList/0/GetRewardBtn");
     game().tap("GuildTeamRewardView/rankList/0/GetRewardBtn");
@@ -334,10 +311,10 @@ TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     game().pressBack();
     ASSERT_TRUE(game().tap("GuildTeamWorkView/rankBtn"));
     NetManager::inst().ResetQueueMsg();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView/rankList/0"); }));
+    ASSERT_TRUE(showsSoon("GuildTeamRankView/rankList/0"));
     game().run(1);
     ASSERT_TRUE(game().tap("GuildTeamRankView/selfRakingBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("GuildTeamRankView/rankList/3"); }));
+    ASSERT_TRUE(showsSoon("GuildTeamRankView/rankList/3"));
     EXPECT_EQ(game().text("GuildTeamRankView/personcupNum"), std::to_string(battleData().personPercent) + "%");
     game().pressBack();
     game().run(0.5);
@@ -348,7 +325,7 @@ TEST_F(TeamBattles, PayPrizesOnceAndEndOnTheOpenMap) {
     ASSERT_FALSE(game().shows("GuildTeamWorkView/rewardindTxt"));
     ASSERT_TRUE(game().tap("GuildTeamWorkView/spotsList/1"));
     ASSERT_TRUE(game().shows("GuildTeamBattleView"));
-    EXPECT_TRUE(happensSoon([&] { return game().shows("GuildTeamWorkView/rewardindTxt"); }));
+    EXPECT_TRUE(game().waitFor("GuildTeamWorkView/rewardindTxt"));
     EXPECT_FALSE(game().shows("GuildTeamBattleView")) << "the window must close, as no more fights can begin";
     for (const int prize : {3, 4}) GuildProxy::inst().GetGuild_TeamBattleRewardClaimedRqst(prize), game().run(2);
     EXPECT_TRUE(game().shows("GuildTeamWorkView/waitingTxt")) << "the map must show that all rewards are claimed";

@@ -68,7 +68,8 @@ static std::unique_ptr<server::Server> startServer(const TestGame::Options& opti
     settings.database = folder + "/server.db";
     settings.ledger = StoreLedger().file();
     // PlayTest begins at the same time in each run, so the random numbers are the same, too. A restart gets new ones.
-    settings.seed = static_cast<unsigned>(Clock::utcMilliseconds());
+    settings.seed = options.seed ? options.seed : static_cast<unsigned>(Clock::utcMilliseconds());
+    settings.residents = options.residents;
     if (!options.isNewPlayer) settings.guideStep = 34;
     if (!options.publishedFolder.empty()) settings.resources = options.publishedFolder + "/served";
     if (options.configureServer) options.configureServer(settings);
@@ -156,6 +157,10 @@ bool TestGame::waitFor(const std::function<bool()>& condition, double seconds) {
             std::this_thread::sleep_until(next);
     }
     return condition();
+}
+
+bool TestGame::waitFor(const std::string& path, double seconds) {
+    return waitFor([&] { return shows(path); }, seconds);
 }
 
 void TestGame::run(double seconds) {
@@ -248,11 +253,11 @@ bool TestGame::enterGame() {
     if (shows("NoticeView") && !(tap("NoticeView/cover") && waitFor(canGoOn))) return false;
     if (shows("LoginView/guestBtn")) {
         if (!tap("LoginView/guestBtn") || (shows("LoginView/tips") && !tap("LoginView/selectBtn"))) return false;
-        if (!waitFor([this] { return shows("PolicyLoginView"); })) return false;
+        if (!waitFor("PolicyLoginView")) return false;
     }
     const auto* consent = dynamic_cast<ui::Button*>(find("PolicyLoginView/checkBoxBtn"));
     if (!consent || (!consent->selected() && !tap("PolicyLoginView/checkBoxBtn"))) return false;
-    return tap("PolicyLoginView/loginBtn") && waitFor([this] { return shows("MainView"); });
+    return tap("PolicyLoginView/loginBtn") && waitFor("MainView");
 }
 
 bool TestGame::closePopup() {
@@ -290,7 +295,7 @@ void TestGame::openChests() {
     for (const std::string place :
          {"BattleMainView/n51", "BattleMainView/n52", "BattleMainView/n53", "BattleMainView/n54"}) {
         if (!shows(place + "/openBox") || !tap(place)) continue;
-        waitFor([this] { return shows("OpenBoxView"); }, 5);
+        waitFor("OpenBoxView", 5);
         while (shows("OpenBoxView")) closePopup();
     }
 }

@@ -26,6 +26,8 @@ class TestGame {
         bool isNewPlayer = false;  // starts with the opening fight and the tutorial
         std::string
             publishedFolder;  // a folder made by tools/publish: the game then loads packaged content and updates
+        unsigned seed = 0;    // of the server's random numbers; 0: depends on the time at which the server starts
+        int residents = 0;    // how many players the server simulates
         std::function<void(server::Options&)> configureServer;  // changes the server's options before it starts
         std::string gateUrl;  // the address of a server in another process; empty: start one here
         std::function<void()> onFrame;
@@ -45,6 +47,8 @@ class TestGame {
 
     // Runs the game until the condition holds. Returns false after this many seconds of game time.
     bool waitFor(const std::function<bool()>& condition, double seconds = 60);
+    // Runs the game until it shows this widget.
+    bool waitFor(const std::string& path, double seconds = 60);
     void run(double seconds);
     // CPU time of the frames so far, in seconds.
     struct FrameCosts {

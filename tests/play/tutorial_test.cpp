@@ -186,7 +186,7 @@ TEST_F(PlayTest, AWrongFirstLineShowsAHint) {
 static bool openTasksWithExplanation(TestGame& game) {
     if (!game.enterGame()) return false;
     game.closePopups();
-    return game.tap("MainView/botomlist/4") && game.waitFor([&] { return game.shows("GuideView"); }, 5);
+    return game.tap("MainView/botomlist/4") && game.waitFor("GuideView", 5);
 }
 
 static void sendTouch(std::initializer_list<engine::PointerEvent::Type> types, engine::Vec2 at) {

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <map>
 
-#include "client/account/account_prox.h"
 #include "client/activities/activity_proxy.h"
 #include "client/activities/activity_sys.h"
 #include "client/activities/lucky_wheel_view.h"
@@ -38,7 +37,7 @@ constexpr int copperTicket = 14;
 class Wheel : public PlayTest {
   protected:
     void startGame(std::initializer_list<std::string> commands) {
-        m_game = &start();
+        start();
         ASSERT_TRUE(game().enterGame());
         game().runDebugCommands({"cup 90"});
         game().runDebugCommands(commands);
@@ -46,11 +45,9 @@ class Wheel : public PlayTest {
     }
     void openWheel(ELotteryType type = copper) {
         ActivityProxy::inst().GetLotteryData(type);
-        ASSERT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView/oneBtn"); }));
+        ASSERT_TRUE(showsSoon("LuckyWheelView/oneBtn"));
         game().run(0.3);
     }
-    TestGame& game() { return *m_game; }
-    bool happensSoon(const std::function<bool()>& condition) { return game().waitFor(condition, 15); }
     static ChallengeUI::UI_LuckyWheelView& view() {
         return *uiWindowManager::inst().GetWindow<LuckyWheelView>()->mContentPane();
     }
@@ -63,17 +60,7 @@ class Wheel : public PlayTest {
         return all;
     }
     int shownTickets() { return game().shows("LuckyWheelView") ? std::stoi(game().text("LuckyWheelView/binum")) : -1; }
-    int readTicketsOnServer() {
-        TestClient sameAccount(game().server());
-        sameAccount.token = AccountProx::inst().account.token;
-        int count = 0;
-        for (const OneItem& item : sameAccount.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
-            if (item.itemId == copperTicket) count = item.count;
-        return count;
-    }
-
-  private:
-    TestGame* m_game = nullptr;
+    int readTicketsOnServer() { return connectAsSamePlayer(game()).item(copperTicket).count; }
 };
 
 // Calls a function whenever prizes appear on the screen.
@@ -170,7 +157,7 @@ TEST_F(Wheel, GivesNoOtherPrizesThanThoseOnTheScreen) {
     game().run(3);
     EXPECT_EQ(game().server().requestCount(CG_Activity_LotteryDraw_Rqst::wCmd), 0);
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
-    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    EXPECT_TRUE(showsSoon("OpenBoxView"));
 }
 
 TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
@@ -184,7 +171,7 @@ TEST_F(Wheel, OpensFromTheShopAndLeadsToItsGems) {
     game().run(1);
     const auto* stall = static_cast<ShopUI::UI_luckyShopItem*>(shop->items.at(E_ShopOrderType::LuckyXY)->gcom());
     ASSERT_TRUE(ui::Root::inst().tap(stall->m_normalLottery));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView"); }));
+    ASSERT_TRUE(showsSoon("LuckyWheelView"));
     gameDataPorx::inst()._data.adLotteryRefreshCommonCount = 0;
     uiWindowManager::inst().GetWindow<LuckyWheelView>()->SetData();
     game().runDebugCommands({"gem -" + std::to_string(gameDataPorx::inst()._data.gems)});
@@ -199,12 +186,12 @@ TEST_F(Wheel, OpensAlthoughTheGameOpensOtherWindowsMeanwhile) {
     NetManager::inst().SleepHttp(60);
     ActivityProxy::inst().GetLotteryData(copper);
     TaskSys::inst().TaskItemStatusChange(TaskDataProx::inst().GetTaskData().taskList.at(0).taskId, 1, 0);
-    ASSERT_TRUE(happensSoon([&] { return game().shows("TaskStatusChangeView"); }));
+    ASSERT_TRUE(showsSoon("TaskStatusChangeView"));
     game().run(0.1);
     ASSERT_TRUE(ActivitySys::inst().ShowFirstChargeView(true));
     ASSERT_FALSE(game().shows("LuckyWheelView"));
     NetManager::inst().ResetQueueMsg();
-    EXPECT_TRUE(happensSoon([&] { return game().shows("LuckyWheelView"); }));
+    EXPECT_TRUE(showsSoon("LuckyWheelView"));
 }
 
 TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
@@ -229,7 +216,7 @@ TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
     ASSERT_TRUE(game().tap("LuckyWheelView/tenBtn"));
     game().run(0.5);
     ASSERT_TRUE(game().tap("MsgBoxView/okBtn"));
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    ASSERT_TRUE(showsSoon("OpenBoxView"));
     EXPECT_EQ(prizesToShow().size(), 10u);
     game().run(2);
     ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
@@ -243,7 +230,7 @@ TEST_F(Wheel, SellsTicketsAndGivesTenPrizesAtOnce) {
     for (const char* window : {"LuckyRecordView", "LuckyTipView"}) {
         ASSERT_TRUE(
             game().tap(window == std::string("LuckyTipView") ? "LuckyWheelView/tipsBtn" : "LuckyWheelView/recordBtn"));
-        ASSERT_TRUE(happensSoon([&] { return game().shows(window); }));
+        ASSERT_TRUE(showsSoon(window));
         game().run(0.5);
         game().pressBack();
         EXPECT_FALSE(game().shows(window));
@@ -277,7 +264,7 @@ TEST_F(Wheel, OffersNoOtherPrizesBeforeALateTurn) {
     ASSERT_TRUE(game().tap("LuckyWheelView/tenBtn") && game().tap("MsgBoxView/okBtn"));
     EXPECT_TRUE(isRefused());
     NetManager::inst().ResetQueueMsg();
-    ASSERT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    ASSERT_TRUE(showsSoon("OpenBoxView"));
     game().run(2);
     ASSERT_TRUE(game().tap("OpenBoxView/okBtn"));
     ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView"); }));
@@ -351,7 +338,7 @@ TEST_F(Wheel, ShowsThePrizesOfAnInterruptedTurn) {
     EXPECT_FALSE(game().shows("LuckyWheelView")) << "the wheel must not open over a fight";
     BattleMainSys::inst().m_IsInbattle = false;
     BattleMainSys::inst().ShowBattleMianView();
-    EXPECT_TRUE(happensSoon([&] { return game().shows("OpenBoxView"); }));
+    EXPECT_TRUE(showsSoon("OpenBoxView"));
     EXPECT_EQ(prizesToShow().size(), 1u);
 }
 
@@ -390,14 +377,13 @@ TEST_F(Wheel, ShowsWhyItDoesNotTurn) {
     ASSERT_NO_FATAL_FAILURE(openWheel(golden));
     EXPECT_FALSE(game().shows("LuckyWheelView/freeTxt"));
     // The ticket is spent on another device.
-    TestClient sameAccount(game().server());
-    sameAccount.token = AccountProx::inst().account.token;
+    TestClient sameAccount = connectAsSamePlayer(game());
     CG_Activity_LotteryDraw_Rqst elsewhere;
     elsewhere.lotteryType = golden;
     elsewhere.times = 1;
     ASSERT_EQ(sameAccount.ask<GC_Activity_LotteryDraw_Rspd>(elsewhere).errorCode, 0);
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));
-    EXPECT_TRUE(happensSoon([&] { return game().shows("FloatTipsView"); }));
+    EXPECT_TRUE(showsSoon("FloatTipsView"));
     EXPECT_TRUE(happensSoon([&] { return shownTickets() == 0; }))
         << "the client must show the server's number of tickets";
     ASSERT_TRUE(game().tap("LuckyWheelView/oneBtn"));

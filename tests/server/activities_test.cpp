@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "common/messages/activities.h"
-#include "common/messages/player.h"
 #include "tests/server/test_client.h"
 
 namespace {
@@ -32,7 +31,7 @@ TEST(Activities, ChangesArePushedToOnlinePlayers) {
     playFor(5);
     ASSERT_EQ(pushes.size(), 1u);
     EXPECT_EQ(pushes[0].monthCardStatus.opening, 0);
-    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteBlueLimit, 100);
+    EXPECT_EQ(player.data().runeData.spriteBlueLimit, 100);
 }
 
 }  // namespace

@@ -7,59 +7,36 @@
 #include "common/messages/activities.h"
 #include "common/messages/challenges.h"
 #include "common/messages/fight.h"
-#include "common/messages/player.h"
 #include "common/messages/social.h"
-#include "tests/server/test_client.h"
+#include "tests/server/fighter.h"
 
 namespace {
 
 constexpr int oneDay = 86400;
-const EMatchType modes[] = {EMatchType::Mirror, EMatchType::MysteryHero, EMatchType::ChooseHero};
 
-// A client that ends its fights by the debug orders "win" and "lose".
-class Challenger : public TestClient {
+class Challenger : public Fighter {
   public:
-    explicit Challenger(TestServer& server, const std::string& login = "ann")
-        : TestClient(server, login), m_server(&server) {
+    explicit Challenger(TestServer& server) : Fighter(server, "ann"), m_server(server) {
         runDebugCommand("cup 1200");
         runDebugCommand("coin 5000");
         runDebugCommand("gem 500");
     }
-    void useServer(TestServer& server) { m_server = &server; }
-
-    // Returns false if the search is refused.
+    // Begins a fight. Returns false if the search is refused.
     bool findRival(EMatchType type) {
-        CG_Match_Register_Rqst search;
-        search.matchType = type;
-        const std::string key = ask<GC_Match_Register_Rspd>(search).matchKey;
-        if (key.empty()) return false;
-        room.clear();
-        for (int i = 0; i < 20 && room.empty(); ++i) {
-            m_server->advanceTime(1);
-            CG_Match_Result_Rqst result;
-            result.matchKey = key;
-            room = ask<GC_Match_Result_Rspd>(result).roomKey;
-        }
-        ask<GC_Fight_Data_Rspd>(roomRequest<CG_Fight_Data_Rqst>());
-        refresh();
-        return !room.empty();
+        if (!Fighter::findRival(type)) return false;
+        loadBoard();
+        pollEvents();
+        return true;
     }
-    void refresh() {
-        CG_Fight_Refresh_Rqst request = roomRequest<CG_Fight_Refresh_Rqst>();
-        request.roundEventId = m_lastEventId;
-        m_lastEventId = ask<GC_Fight_Refresh_Rspd>(request).roundData.roundEventId;
-    }
-    GC_Fight_Result_Rspd end(const char* order) {
-        GC_Fight_Result_Rspd result;
-        for (int second = 0; result.fightCount == 0 && second < 200; ++second) {
-            m_server->advanceTime(1);
-            refresh();
-            CG_Fight_GmCmd_Rqst command;
-            command.cmd = order;
-            post(command.GetCMD(), Codec::EncodeRequest(command));
-            result = ask<GC_Fight_Result_Rspd>(roomRequest<CG_Fight_Result_Rqst>());
+    GC_Fight_Result_Rspd finish(const char* outcome) {
+        GC_Fight_Result_Rspd reply;
+        for (int second = 0; reply.fightCount == 0 && second < 200; ++second) {
+            m_server.advanceTime(1);
+            pollEvents();
+            forceOutcome(outcome);
+            reply = result();
         }
-        return result;
+        return reply;
     }
     // Returns whether the last response contains both replies in this order.
     template <class First, class Then>
@@ -69,7 +46,7 @@ class Challenger : public TestClient {
         };
         return indexOf(First::wCmd) < indexOf(Then::wCmd) && indexOf(Then::wCmd) != replies.end();
     }
-    bool fight(EMatchType type, bool wins) { return findRival(type) && end(wins ? "win" : "lose").isWin == wins; }
+    bool fight(EMatchType type, bool wins) { return findRival(type) && finish(wins ? "win" : "lose").isWin == wins; }
 
     GC_Activity_ChallengeStart_Rspd startRun(EChallengeType type) {
         CG_Activity_ChallengeStart_Rqst request;
@@ -98,20 +75,10 @@ class Challenger : public TestClient {
             if (one.matchType == type) return one;
         return {};
     }
-    GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     std::vector<OneMail> mails() { return ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList; }
 
-    std::string room;
-
   private:
-    template <class Request>
-    Request roomRequest() const {
-        Request request;
-        request.roomKey = room;
-        return request;
-    }
-    TestServer* m_server;
-    int m_lastEventId = 0;
+    TestServer& m_server;
 };
 
 struct RunCase {
@@ -210,8 +177,7 @@ TEST(Challenges, ARunAndItsFightContinueAfterAServerRestart) {
     ASSERT_TRUE(ann.fight(EMatchType::Challenge, true));
     ASSERT_TRUE(ann.findRival(EMatchType::Challenge));
     server.restart();
-    ann.useServer(*server);
-    const GC_Fight_Result_Rspd second = ann.end("win");
+    const GC_Fight_Result_Rspd second = ann.finish("win");
     EXPECT_TRUE(second.isWin);
     EXPECT_EQ(second.winCount, 0) << "only ranked fights count for the series of wins";
     EXPECT_EQ(ann.activities().challengeList.commonChallenge.winCount, 2);
@@ -293,7 +259,7 @@ TEST(TimedModes, UnclaimedPrizesAreMailedWhenTheModeEnds) {
     EXPECT_TRUE(hasMailWith(16, 20)) << "only the second prize is left, as the first one was claimed";
     EXPECT_NE(ann.claimPrize(draftMode, 2).errorCode, 0);
     EXPECT_EQ(ann.mode(draftMode).opening, 0);
-    ASSERT_TRUE(ann.end("win").isWin);
+    ASSERT_TRUE(ann.finish("win").isWin);
     EXPECT_TRUE(hasMailWith(3, 10)) << "a fight that began in time counts after the end, too";
     EXPECT_FALSE(ann.findRival(draftMode));
     ann.runDebugCommand("mode 5");

@@ -37,7 +37,6 @@ struct Chests : testing::Test {
         return player.ask<GC_Chest_Open_Rspd>(request);
     }
     std::vector<ChestListItem> slots() { return player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList; }
-    GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     void watchAdvert(EAdType type, int slot, int seconds = 0) {
         CG_Ad_End_Rqst end{.adType = type, .chestIdx = slot};
         end.adId = player.ask<GC_Ad_Start_Rspd>(CG_Ad_Start_Rqst{.adType = type}).adId;
@@ -54,20 +53,20 @@ TEST_F(Chests, OnlyOneChestUnlocksAtATimeAndOpensWhenItIsReady) {
     server.advanceTime(2 * minute);
     EXPECT_EQ(unlock(1).chestList[1].cdTime, 3 * minute) << "a second request must not restart the wait";
     server.advanceTime(3 * minute);
-    const int gold = data().coin;
+    const int gold = player.data().coin;
     const GC_Chest_Open_Rspd opened = open(1);
     ASSERT_EQ(opened.errorCode, 0);
     EXPECT_EQ(opened.chestId, wooden);
     EXPECT_EQ(opened.chestList[1].chestId, 0);
     ASSERT_FALSE(opened.itemList.empty());
-    EXPECT_EQ(data().coin, gold + opened.itemList[0].count);
+    EXPECT_EQ(player.data().coin, gold + opened.itemList[0].count);
     EXPECT_NE(open(1).errorCode, 0) << "the chest has already been opened";
     EXPECT_EQ(unlock(2).errorCode, 0);
 }
 
 TEST_F(Chests, GemsAndKeysOpenAChestAtOnceForItsPrice) {
     EXPECT_NE(open(2, true).errorCode, -1);  // a wait of 60 minutes costs 12 gems
-    EXPECT_EQ(data().gem, 50 - 12);
+    EXPECT_EQ(player.data().gem, 50 - 12);
     using Reply = GC_Chest_KeyOpen_Rspd;
     const Reply opened = askForSlot<Reply, CG_Chest_KeyOpen_Rqst>(1);
     EXPECT_EQ(opened.chestId, wooden) << "a wooden chest takes one key, and a new player has one";
@@ -163,7 +162,7 @@ TEST_F(Chests, InvalidAndEmptySlotsAreRefused) {
 TEST(RuneBox, RunesActivateAndUpgradeItAndANewOneAppearsLater) {
     TestServer server;
     TestClient player(server, "one");
-    const auto runes = [&] { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteRed; };
+    const auto runes = [&] { return player.data().runeData.spriteRed; };
     const RuneBoxData inactive = player.ask<GC_RuneBox_Data_Rspd>(CG_RuneBox_Data_Rqst()).runeBoxData;
     EXPECT_EQ(inactive.boxState, ERuneBoxState::Asleep);
     EXPECT_NE(player.ask<GC_RuneBox_Open_Rspd>(CG_RuneBox_Open_Rqst()).errorCode, 0) << "the rune box isn't active yet";

@@ -12,14 +12,10 @@
 #include "tests/server/test_client.h"
 #include "tools/source_dir.h"
 
-static GC_User_Data_Rspd userData(TestClient& caller) {
-    return caller.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
-}
-
 TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
     TestServer server;
     TestClient player(server, "one");
-    const int before = userData(player).gem;
+    const int before = player.data().gem;
     CG_GM_Cmd_Rqst request;
     request.command = "gem 100";
     const std::string content = Codec::EncodeRequest(request);
@@ -30,11 +26,11 @@ TEST(Server, ARepeatedRequestIsCarriedOutOnce) {
         ASSERT_EQ(player.replies.size(), replyCount) << "the repeated response must contain all messages again";
         EXPECT_EQ(player.received<GC_User_DataChange_Rspd>()->newValue, before + 100);
     }
-    EXPECT_EQ(userData(player).gem, before + 100);
+    EXPECT_EQ(player.data().gem, before + 100);
     // After a restart the game numbers its requests from 1 again, so an equal text is a new request.
     player.logIn("one");
     player.post(request.GetCMD(), content);
-    EXPECT_EQ(userData(player).gem, before + 200);
+    EXPECT_EQ(player.data().gem, before + 200);
 }
 
 TEST(Server, PlayersKeepTheirDataAfterAServerRestart) {
@@ -42,20 +38,20 @@ TEST(Server, PlayersKeepTheirDataAfterAServerRestart) {
     TestClient player(*server, "one");
     player.runDebugCommand("gem 7");
     player.runDebugCommand("guide 5");
-    const GC_User_Data_Rspd left = userData(player);
+    const GC_User_Data_Rspd left = player.data();
     server.restart();
     EXPECT_EQ(left.guideId, 5);
-    EXPECT_EQ(Codec::EncodeReply(userData(player)), Codec::EncodeReply(left))
+    EXPECT_EQ(Codec::EncodeReply(player.data()), Codec::EncodeReply(left))
         << "the login from before the restart must still be valid";
     player.logIn("one");
-    EXPECT_EQ(Codec::EncodeReply(userData(player)), Codec::EncodeReply(left));
+    EXPECT_EQ(Codec::EncodeReply(player.data()), Codec::EncodeReply(left));
 }
 
 // The server stops after it has carried out the request, and before the reply arrives.
 TEST(Server, ARequestRepeatedAfterAServerRestartIsCarriedOutOnce) {
     RestartableServer server;
     TestClient player(*server, "one");
-    const int before = userData(player).coin;
+    const int before = player.data().coin;
     CG_GM_Cmd_Rqst request;
     request.command = "coin 100";
     const std::string content = Codec::EncodeRequest(request);
@@ -64,14 +60,14 @@ TEST(Server, ARequestRepeatedAfterAServerRestartIsCarriedOutOnce) {
     player.post(request.GetCMD(), content);
     ASSERT_TRUE(player.received<GC_GM_Cmd_Rspd>()) << "the repeated response must contain all messages again";
     EXPECT_EQ(player.received<GC_User_DataChange_Rspd>()->newValue, before + 100);
-    EXPECT_EQ(userData(player).coin, before + 100);
+    EXPECT_EQ(player.data().coin, before + 100);
 }
 
 // Some requests, such as error reports, don't wait in the client's queue. They can arrive before a repeated one.
 TEST(Server, ARepeatedRequestIsRecognizedAfterOtherRequests) {
     RestartableServer server;
     TestClient player(*server, "one");
-    const int before = userData(player).coin;
+    const int before = player.data().coin;
     CG_GM_Cmd_Rqst request;
     request.command = "coin 100";
     const std::string content = Codec::EncodeRequest(request);
@@ -80,7 +76,7 @@ TEST(Server, ARepeatedRequestIsRecognizedAfterOtherRequests) {
     for (int i = 0; i < 20; ++i) player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
     player.runDebugCommand("coin 1");
     player.post(request.GetCMD(), content);
-    EXPECT_EQ(userData(player).coin, before + 101);
+    EXPECT_EQ(player.data().coin, before + 101);
 }
 
 TEST(Server, TheDatabaseContainsNoTokensOrLogins) {
@@ -120,11 +116,11 @@ TEST(Server, AcceptsOneByteRangeButNotSeveral) {
 TEST(Server, ALoginOnASecondDeviceEndsTheFirstOne) {
     TestServer server;
     TestClient first(server, "one"), second(server, "one");
-    EXPECT_EQ(userData(first).errorCode, static_cast<int>(EServerError::LoggedInElsewhere));
+    EXPECT_EQ(first.data().errorCode, static_cast<int>(EServerError::LoggedInElsewhere));
     EXPECT_EQ(first.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst()).errorCode, 0);
-    EXPECT_EQ(userData(second).errorCode, 0) << "logging out the first device must not log out the second one";
+    EXPECT_EQ(second.data().errorCode, 0) << "logging out the first device must not log out the second one";
     TestClient nobody(server);
-    EXPECT_EQ(userData(nobody).errorCode, static_cast<int>(EServerError::NotLoggedIn));
+    EXPECT_EQ(nobody.data().errorCode, static_cast<int>(EServerError::NotLoggedIn));
 }
 
 // The client repeats a slow login, and the first request arrives after the repeated one.
@@ -137,7 +133,7 @@ TEST(Server, ADelayedLoginDoesntEndTheLoginThatRepeatsIt) {
     player.post(login.GetCMD(), content);
     player.token = player.received<GC_User_Login_Rspd>()->userToken;
     network.post(login.GetCMD(), content);
-    EXPECT_EQ(userData(player).errorCode, 0);
+    EXPECT_EQ(player.data().errorCode, 0);
     player.ask<GC_User_Logout_Rspd>(CG_User_Logout_Rqst());
     network.post(login.GetCMD(), content);
     const std::string next = network.received<GC_User_Login_Rspd>()->userToken;
@@ -225,7 +221,7 @@ TEST(Server, NamesNeedVisibleCharactersAndTheRightLength) {
         request.nickName = one.name;
         const GC_User_ChangeName_Rspd reply = player.ask<GC_User_ChangeName_Rspd>(request);
         EXPECT_EQ(reply.errorCode == 0, one.isAccepted) << one.name;
-        EXPECT_EQ(userData(player).nickName == one.name, one.isAccepted) << one.name;
+        EXPECT_EQ(player.data().nickName == one.name, one.isAccepted) << one.name;
     }
 }
 

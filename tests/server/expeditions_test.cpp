@@ -17,21 +17,13 @@
 #include "server/guild/guild.h"
 #include "server/job.h"
 #include "tests/server/test_client.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
 constexpr int pip = 20002;  // in the fighting team of a new player
 const std::vector<int> spareTeam = {20005, 20007, 20011,
                                     20020};  // one hero of each colour, none of them in the fighting team
-
-// A debug command: "pact 1" adds the player to a guild. All players who use it join the same one.
-void runPactCommand(server::Context& context, const std::string& name, int, bool& isHandled) {
-    if (name != "pact") return;
-    server::editGuildBook(context, "77").name = "Three Owls";
-    server::joinGuild(context, "77", context.player->id, EGuildJob::Common);
-    isHandled = true;
-}
-const server::DebugCommand pactCommand{&runPactCommand};
 
 struct Expeditions : testing::Test {
     RestartableServer server;
@@ -59,12 +51,6 @@ struct Expeditions : testing::Test {
         request.taskIndex = index;
         return player.ask<GC_Expedition_Reward_Rspd>(request);
     }
-    OneItem item(int id) {
-        const std::vector<OneItem> items = player.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList;
-        const auto found = std::ranges::find(items, id, &OneItem::itemId);
-        return found == items.end() ? OneItem() : *found;
-    }
-    GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     static std::vector<int> taskIds(const std::vector<ExpeditionTask>& tasks) {
         std::vector<int> taskIds;
         for (const ExpeditionTask& task : tasks) taskIds.push_back(task.taskId);
@@ -94,7 +80,7 @@ TEST_F(Expeditions, HeroesAreAwayUntilTheEndAndTheRewardIsGivenOnce) {
     EXPECT_EQ(awayHeroes.size(), 4u);
     const ExpeditionTask task = expeditionData().taskList[0];
     EXPECT_EQ(task.taskState, EExpeditionState::Fighting);
-    EXPECT_EQ(item(spareTeam[0]).expeditionRemainTime, task.taskStateRemainTime);
+    EXPECT_EQ(player.item(spareTeam[0]).expeditionRemainTime, task.taskStateRemainTime);
     EXPECT_NE(collectReward(0).errorCode, 0);
     EXPECT_NE(collectReward(-1).errorCode, 0);
 
@@ -103,9 +89,9 @@ TEST_F(Expeditions, HeroesAreAwayUntilTheEndAndTheRewardIsGivenOnce) {
         << "the client must learn that all four heroes are back";
     server.restart();
     EXPECT_EQ(expeditionData().taskList[0].taskState, EExpeditionState::CanReward);
-    EXPECT_EQ(item(spareTeam[0]).expeditionState, 0);
+    EXPECT_EQ(player.item(spareTeam[0]).expeditionState, 0);
     const auto amount = [&] {
-        const GC_User_Data_Rspd now = data();
+        const GC_User_Data_Rspd now = player.data();
         const RuneData& runes = now.runeData;
         return now.coin + 1000 * (runes.spriteRed + runes.spriteBlue + runes.spriteGreen + runes.spriteYellow);
     };
@@ -147,7 +133,7 @@ TEST_F(Expeditions, InvalidTeamsAreRefused) {
         EXPECT_NE(send(teams).errorCode, 0) << problem;
         EXPECT_TRUE(player.allReceived<GC_Item_Change_Rspd>().empty()) << problem;
     }
-    EXPECT_EQ(item(spareTeam[0]).expeditionState, 0);
+    EXPECT_EQ(player.item(spareTeam[0]).expeditionState, 0);
     ASSERT_EQ(send(0).errorCode, 0);
     EXPECT_EQ(send(0).message, "There are new expeditions now");
     EXPECT_EQ(send({{1, other}}).message, "This hero is on an expedition");
@@ -223,7 +209,7 @@ TEST_F(Expeditions, TheListIsReplacedExceptForRunningExpeditions) {
 
 TEST_F(Expeditions, TheFirstExchangeOfADayIsFree) {
     const auto exchange = [&] { return player.ask<GC_Expedition_Refresh_Rspd>(CG_Expedition_Refresh_Rqst()); };
-    const auto gems = [&] { return data().gem; };
+    const auto gems = [&] { return player.data().gem; };
     player.runDebugCommand("gem 15");
     const int before = gems();
     const GC_Expedition_Data_Rspd first = expeditionData();
@@ -243,10 +229,10 @@ TEST_F(Expeditions, TheFirstExchangeOfADayIsFree) {
     CG_Ad_End_Rqst end;
     end.adType = start.adType;
     end.adId = player.ask<GC_Ad_Start_Rspd>(start).adId;
-    EXPECT_EQ(data().adExpeditionRefreshCount, 2);
+    EXPECT_EQ(player.data().adExpeditionRefreshCount, 2);
     EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     ASSERT_TRUE(player.received<GC_Expedition_Refresh_Rspd>());
-    EXPECT_EQ(data().adExpeditionRefreshCount, 1);
+    EXPECT_EQ(player.data().adExpeditionRefreshCount, 1);
     server->advanceTime(server::day);
     EXPECT_EQ(expeditionData().manualRefreshCostGem, 0);
 }
@@ -334,7 +320,7 @@ struct ExpeditionHelp : Expeditions {
         Expeditions::SetUp();
         preparePlayer(helper);
         levelUpHero(helper, pip, 12);
-        player.runDebugCommand("pact 1");
+        player.runDebugCommand("band 0");
     }
     GC_Guild_HelperList_Rspd helpers() { return player.ask<GC_Guild_HelperList_Rspd>(CG_Guild_HelperList_Rqst()); }
 };
@@ -343,10 +329,10 @@ TEST_F(ExpeditionHelp, GuildMembersLendTheirStrongestHeroesThreeTimesADay) {
     player.runDebugCommand("expeditions 5");
     EXPECT_TRUE(helpers().helperList.empty())
         << "the helper isn't in the guild yet, and players can't borrow their own heroes";
-    helper.runDebugCommand("pact 1");
+    helper.runDebugCommand("band 0");
     const std::vector<HelperListItem> all = helpers().helperList;
     ASSERT_EQ(all.size(), 1u);
-    EXPECT_EQ(all[0].guildName, "Three Owls");
+    EXPECT_EQ(all[0].guildName, "Four Kettles");
     ASSERT_EQ(all[0].heroList.size(), 4u);
     EXPECT_EQ(all[0].heroList[0].heroId, pip);
     EXPECT_EQ(all[0].heroList[0].combat, 27);
@@ -375,7 +361,7 @@ TEST_F(ExpeditionHelp, GuildMembersLendTheirStrongestHeroesThreeTimesADay) {
 }
 
 TEST_F(ExpeditionHelp, HeroesWhoAreAwayCantHelp) {
-    helper.runDebugCommand("pact 1");
+    helper.runDebugCommand("band 0");
     CG_Expedition_Dispatch_Rqst dispatch;
     dispatch.dispatchList = {{0, spareTeam}};
     ASSERT_EQ(helper.ask<GC_Expedition_Dispatch_Rspd>(dispatch).errorCode, 0);

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "common/messages/fight.h"
-#include "common/messages/player.h"
 #include "common/round/round_events.h"
 #include "tests/server/test_client.h"
 
@@ -28,10 +27,21 @@ class Fighter : public TestClient {
         CG_Match_Result_Rqst request;
         request.matchKey = matchKey;
         searchResult = ask<GC_Match_Result_Rspd>(request);
-        if (searchResult.matchResult == 1) room = searchResult.roomKey;
+        if (searchResult.matchResult == 1) {
+            room = searchResult.roomKey;
+            end.reset();
+        }
         return searchResult.matchResult == 1 && !searchResult.matchUserId.empty();
     }
-    // Searches until a bot comes, and loads the board.
+    // Searches until a bot comes. Returns false if the player doesn't meet the conditions of this fight.
+    bool findRival(EMatchType type, int heroId = 0) {
+        const CG_Match_Register_Rqst search{.matchType = type, .heroId = heroId};
+        matchKey = ask<GC_Match_Register_Rspd>(search).matchKey;
+        if (matchKey.empty()) return false;
+        for (int second = 0; second < 20 && !fetchRival(); ++second) m_server->advanceTime(1);
+        return true;
+    }
+    // Begins a fight with a bot, even if the player doesn't meet its conditions.
     void startFightWithBot(EMatchType type = EMatchType::Fight, int heroId = 0) {
         startSearch(type, heroId);
         for (int i = 0; i < 20 && !fetchRival(); ++i) m_server->advanceTime(1);
@@ -92,7 +102,6 @@ class Fighter : public TestClient {
     }
     // Wins a new fight against a bot, and returns the result.
     GC_Fight_Result_Rspd winAgainstBot() {
-        end.reset();
         startFightWithBot();
         for (int second = 0; !end && second < 100; ++second) {
             m_server->advanceTime(1);
@@ -102,7 +111,6 @@ class Fighter : public TestClient {
         return result();
     }
     GC_Fight_Result_Rspd result() { return ask<GC_Fight_Result_Rspd>(roomRequest<CG_Fight_Result_Rqst>()); }
-    GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     template <class Request>
     Request roomRequest() const {
         Request request;

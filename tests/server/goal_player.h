@@ -11,8 +11,6 @@
 #include "common/messages/guild.h"
 #include "common/messages/heroes.h"
 #include "server/fight/state.h"
-#include "server/handlers/orders.h"
-#include "server/handlers/rewards.h"
 #include "server/hook.h"
 #include "server/match/room.h"
 #include "tests/server/fighter.h"
@@ -29,10 +27,6 @@ struct FightPlan {
     bool rivalReplies = false;          // with a line through many pieces, which ends the fight
 };
 
-// Debug commands contain only a name and a number, so those below use these variables, too.
-inline FightPlan plannedFight;
-inline std::string invitedFriend, friendlyFightKey;
-
 // Arranges the board before the line of a FightPlan.
 inline void arrangeBoard(fight::FightState& state, const FightPlan& plan) {
     constexpr size_t inTheLine = 1, elsewhere = 12, lastRow = 45;
@@ -43,26 +37,6 @@ inline void arrangeBoard(fight::FightState& state, const FightPlan& plan) {
     for (size_t i = 0; i < plan.rivalHeroes.size(); ++i)
         state.cells[lastRow + i] = {.colour = 2, .hero = 20003, .hp = plan.rivalHeroes[i]};
 }
-
-// Debug commands: "plan 1" arranges the board, "spar 1" begins a friendly fight, "lesson 30006" delivers this hero
-// upgrade without a payment, and "chests 2" gives the player two chests of one kind and one of another.
-inline void runGoalPlayerCommand(server::Context& context, const std::string& name, int number, bool& isHandled) {
-    if (name == "plan") {
-        server::Room* room = server::allRooms(context).findRunningRoom(context.player->id);
-        if (!room) return;
-        arrangeBoard(const_cast<fight::FightState&>(room->fight->state()), plannedFight);
-    } else if (name == "spar") {
-        friendlyFightKey = server::createFriendlyFight(context, context.player->id, invitedFriend);
-    } else if (name == "lesson") {
-        server::ProductEntry::find(E_ShopType::HERO_FLASH_UPGRAD)->deliver(context, *context.player, number);
-    } else if (name == "chests") {
-        server::giveReward(context, *context.player, {{10105, number}, {10106, 1}});
-    } else {
-        return;
-    }
-    isHandled = true;
-}
-inline const server::DebugCommand goalPlayerCommand{&runGoalPlayerCommand};
 
 // A player who does what tasks and other goals ask for. Except for findRival(), each method fails the test if the
 // server refuses the action.
@@ -83,23 +57,15 @@ class GoalPlayer : public Fighter {
         EXPECT_NE(ask<Reply>(request).errorCode, 0);
     }
 
-    // Finds a rival. Returns false if the player can't have this fight.
-    bool findRival(const FightPlan& plan) {
-        const CG_Match_Register_Rqst search{.matchType = plan.type, .heroId = plan.testedHero};
-        matchKey = ask<GC_Match_Register_Rspd>(search).matchKey;
-        if (matchKey.empty()) return false;
-        for (int second = 0; second < 20 && !fetchRival(); ++second) server.advanceTime(1);
-        return true;
-    }
     void fight(const FightPlan& plan) {
-        ASSERT_TRUE(findRival(plan));
+        ASSERT_TRUE(findRival(plan.type, plan.testedHero));
         finishFight(plan);
     }
     void fightFriend(const FightPlan& plan) {
         Fighter partner(server, "partner");
-        invitedFriend = partner.id;
-        runDebugCommand("spar 1");
-        matchKey = partner.matchKey = friendlyFightKey;
+        runOnServer([&](server::Context& context) {
+            matchKey = partner.matchKey = server::createFriendlyFight(context, id, partner.id);
+        });
         EXPECT_TRUE(fetchRival() && partner.fetchRival());
         partner.loadBoard();
         partner.pollEvents();
@@ -158,12 +124,14 @@ class GoalPlayer : public Fighter {
             pollEvents();
             confirmPlayback();
         };
-        end.reset();
         loadBoard();
         pollEvents();
         for (int second = 0; second < 100 && !canDraw(); ++second) waitASecond();
-        plannedFight = plan;
-        runDebugCommand("plan 1");
+        runOnServer([&](server::Context& context) {
+            server::Room* room = server::allRooms(context).findRunningRoom(id);
+            ASSERT_TRUE(room);
+            arrangeBoard(const_cast<fight::FightState&>(room->fight->state()), plan);
+        });
         const int hpBefore = rivalHp();
         std::string line = "0_0,1_0,2_0,3_0,4_0,4_1";
         line.resize(static_cast<size_t>(plan.length) * 4 - 1);

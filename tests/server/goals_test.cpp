@@ -28,6 +28,8 @@
 #include "common/messages/tasks.h"
 #include "engine/base/csv.h"
 #include "engine/files/files.h"
+#include "server/handlers/orders.h"
+#include "server/handlers/rewards.h"
 #include "server/tables.h"
 #include "tests/numbers_in.h"
 #include "tests/server/fight/random_line.h"
@@ -161,13 +163,23 @@ const Deed deeds[] = {
      [](GoalPlayer& one) { one.levelUp(greenHero); },
      {{"Level up a hero", 1}, {"Level up heroes # times", 1}}},
     {"buys seven levels for a hero",
-     [](GoalPlayer& one) { one.runDebugCommand("lesson " + std::to_string(sevenLevels)); },
+     [](GoalPlayer& one) {
+         one.runOnServer([](server::Context& context) {
+             server::ProductEntry::find(E_ShopType::HERO_FLASH_UPGRAD)->deliver(context, *context.player, sevenLevels);
+         });
+     },
      {{"Level up a hero", 7}, {"Level up heroes # times", 7}}},
 
     {"unlocks a chest", [](GoalPlayer& one) { one.act<GC_Chest_Unlock_Rspd>(CG_Chest_Unlock_Rqst()); }, {}},
     {"opens a chest", [](GoalPlayer& one) { one.act<GC_Chest_Open_Rspd>(CG_Chest_Open_Rqst{.useGem = 1}); },
      openedChest},
-    {"gets three chests at once", [](GoalPlayer& one) { one.runDebugCommand("chests 2"); }, {{"Open # chests", 3}}},
+    {"gets three chests at once",
+     [](GoalPlayer& one) {
+         one.runOnServer([](server::Context& context) {
+             server::giveReward(context, *context.player, {{10105, 2}, {10106, 1}});
+         });
+     },
+     {{"Open # chests", 3}}},
     {"buys a chest",
      [](GoalPlayer& one) {
          const CG_Shop_Buy_Rqst request{.shopType = E_ShopBuyType::BOX, .shopId = 10101, .itemId = 10105};
@@ -441,7 +453,7 @@ TEST(ChallengeRules, EverybodyIsAsStrongAsTheWindowSays) {
         constexpr int moreBaseHp = 61031;
         player.act<GC_Talent_LevelUp_Rspd>(CG_Talent_LevelUp_Rqst{.talentId = moreBaseHp});
         player.startRun(run);
-        ASSERT_TRUE(player.findRival({.type = type}));
+        ASSERT_TRUE(player.findRival(type));
         player.loadBoard();
         player.pollEvents();
         server.advanceTime(45);  // until the players have chosen their heroes
@@ -514,7 +526,7 @@ TEST(TrialRules, TrialsNeedTheLevelThatTheWindowShows) {
 
         FightPlan trial{.type = EMatchType::HeroTrial, .testedHero = hero};
         for (; ownLevel < level; ++ownLevel) {
-            EXPECT_FALSE(player.findRival(trial)) << "level " << ownLevel;
+            EXPECT_FALSE(player.findRival(EMatchType::HeroTrial, hero)) << "level " << ownLevel;
             player.raiseHero(hero, 1);
         }
         for (const bool wins : {false, true}) {

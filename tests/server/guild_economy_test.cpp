@@ -11,29 +11,13 @@
 #include "server/guild/guild.h"
 #include "server/handlers/items.h"
 #include "server/job.h"
-#include "server/residents.h"
 #include "tests/server/collection_command.h"
 #include "tests/server/test_client.h"
+#include "tests/server/test_guild.h"
 
 namespace {
 
 constexpr int commonCard = 20002, legendaryCard = 20001;
-
-// Debug commands: "member 5" joins guild 5, "cards 20002" gives ten cards of this hero, and "helpers 3" adds three
-// residents to the player's guild.
-void runEconomyCommand(server::Context& context, const std::string& name, int value, bool& isHandled) {
-    const std::string& id = context.player->id;
-    isHandled = isHandled || name == "member" || name == "cards" || name == "helpers";
-    if (name == "member") {
-        if (!server::guildIdOf(context, id).empty()) server::leaveGuild(context, id);
-        if (value > 0) server::joinGuild(context, std::to_string(value), id, EGuildJob::Common);
-    }
-    if (name == "cards") server::giveItem(context, *context.player, value, 10);
-    if (name == "helpers")
-        for (const std::string& one : server::residentsNearCups(context, 0, value))
-            server::joinGuild(context, server::guildIdOf(context, id), one, EGuildJob::Common);
-}
-const server::DebugCommand economyCommands{&runEconomyCommand};
 
 struct Member : TestClient {
     using TestClient::TestClient;
@@ -47,12 +31,6 @@ struct Member : TestClient {
         post(request.GetCMD(), content);
         const Reply* reply = received<Reply>();
         return reply ? *reply : Reply();
-    }
-    GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
-    int countCards(int hero) {
-        const GC_Item_Data_Rspd all = ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst());
-        const auto item = std::ranges::find(all.itemList, hero, &OneItem::itemId);
-        return item == all.itemList.end() ? 0 : item->count;
     }
     GC_Guild_DonateList_Rspd donations() { return ask<GC_Guild_DonateList_Rspd>(CG_Guild_DonateList_Rqst()); }
     GC_Guild_DonateRequest_Rspd requestCards(int hero) { return ask<GC_Guild_DonateRequest_Rspd>(cardRequest(hero)); }
@@ -89,14 +67,14 @@ struct GuildEconomy : testing::Test {
     RestartableServer server;
     Member one{*server, "one"}, other{*server, "other"};
     GuildEconomy() {
-        one.runDebugCommand("member 5");
-        other.runDebugCommand("member 5");
+        one.runDebugCommand("band 0");
+        other.runDebugCommand("band 0");
     }
 };
 
 TEST_F(GuildEconomy, ADonatedCardArrivesOnceThoughRepliesAreLost) {
     other.runDebugCommand("cards " + std::to_string(commonCard));
-    const int asked = one.countCards(commonCard), given = other.countCards(commonCard);
+    const int asked = one.item(commonCard).count, given = other.item(commonCard).count;
     const GC_User_Data_Rspd before = other.data();
     EXPECT_EQ(one.sendAgainAfterRestart<GC_Guild_DonateRequest_Rspd>(server, Member::cardRequest(commonCard)).errorCode,
               0);
@@ -108,8 +86,8 @@ TEST_F(GuildEconomy, ADonatedCardArrivesOnceThoughRepliesAreLost) {
     EXPECT_EQ(
         other.sendAgainAfterRestart<GC_Guild_Donate_Rspd>(server, Member::donationFor(list.donateList[0])).errorCode,
         0);
-    EXPECT_EQ(other.countCards(commonCard), given - 1);
-    EXPECT_EQ(one.countCards(commonCard), asked + 1);
+    EXPECT_EQ(other.item(commonCard).count, given - 1);
+    EXPECT_EQ(one.item(commonCard).count, asked + 1);
     EXPECT_EQ(other.data().coin, before.coin + 20);
     EXPECT_EQ(other.data().guildCoin, before.guildCoin + 2);
     EXPECT_EQ(one.donations().donateList.at(0).donateItemCount, 1);
@@ -117,7 +95,7 @@ TEST_F(GuildEconomy, ADonatedCardArrivesOnceThoughRepliesAreLost) {
 
     for (int i = 0; i < 4; ++i) EXPECT_EQ(other.donate(list.donateList[0]), 0);
     EXPECT_NE(other.donate(list.donateList[0]), 0) << "only five cards were requested";
-    EXPECT_EQ(one.countCards(commonCard), asked + 5);
+    EXPECT_EQ(one.item(commonCard).count, asked + 5);
     EXPECT_TRUE(other.donations().donateList.empty());
 }
 
@@ -133,7 +111,7 @@ TEST_F(GuildEconomy, DonationsAndCardRequestsAreLimited) {
     // A player can donate ten common cards a day.
     Member third(*server, "third"), fourth(*server, "fourth");
     for (Member* member : {&third, &fourth}) {
-        member->runDebugCommand("member 5");
+        member->runDebugCommand("band 0");
         ASSERT_EQ(member->requestCards(commonCard).errorCode, 0);
     }
     for (int i = 0; i < 2; ++i) other.runDebugCommand("cards " + std::to_string(commonCard));
@@ -151,7 +129,7 @@ TEST_F(GuildEconomy, DonationsAndCardRequestsAreLimited) {
     ASSERT_EQ(third.requestCards(commonCard).errorCode, 0);
     ASSERT_EQ(fourth.requestCards(commonCard).errorCode, 0);
     EXPECT_EQ(other.donate(other.donations().donateList.at(0)), 0) << "the limit must be renewed each day";
-    third.runDebugCommand("member 0");
+    third.runDebugCommand("guild 0");
     EXPECT_EQ(other.donations().donateList.size(), 1u) << "the request of a member who left must be removed";
     EXPECT_NE(third.donations().errorCode, 0);
 }
@@ -185,7 +163,7 @@ TEST_F(GuildEconomy, WeeklyRewardsAreGivenOnceAndUnclaimedOnesAreMailed) {
     EXPECT_FALSE(chest->itemList.empty()) << "the player must see what the chest contained";
 
     other.runDebugCommand("score 25");
-    other.runDebugCommand("member 0");
+    other.runDebugCommand("guild 0");
     server->advanceTime(7 * server::day);
     other.logIn("other");
     EXPECT_EQ(other.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList.size(), 3u)
@@ -284,12 +262,9 @@ TEST_F(GuildEconomy, ShopsSellWhatTheyShowAndKeepTheirLimits) {
 
 // HALFBOARD_GUILD_WEEKS sets how many weeks are simulated.
 TEST(GuildWeek, GivesTheExpectedGoldCardsAndRewards) {
-    server::Options options = TestServer::options();
-    options.residents = 20;
-    TestServer server(options);
+    TestServer server(TestServer::withResidents(20));
     Member player(server, "one");
-    player.runDebugCommand("member 5");
-    player.runDebugCommand("helpers 14");
+    player.runDebugCommand("band 14");
     const char* const weeksSetting = std::getenv("HALFBOARD_GUILD_WEEKS");
     const int weeks = weeksSetting ? std::atoi(weeksSetting) : 1;
     int mined = 0, given = 0, asked = 0, bought = 0, tiers = 0, fewest = 100, most = 0;
@@ -327,21 +302,18 @@ TEST(GuildWeek, GivesTheExpectedGoldCardsAndRewards) {
 }
 
 TEST(GuildHelp, ResidentsDonateRequestedCards) {
-    server::Options options = TestServer::options();
-    options.residents = 20;
-    TestServer server(options);
+    TestServer server(TestServer::withResidents(20));
     Member player(server, "one");
-    player.runDebugCommand("member 5");
-    player.runDebugCommand("helpers 3");
-    const int before = player.countCards(commonCard);
+    player.runDebugCommand("band 3");
+    const int before = player.item(commonCard).count;
     ASSERT_EQ(player.requestCards(commonCard).errorCode, 0);
     server.advanceTime(3 * 60);
-    EXPECT_EQ(player.countCards(commonCard), before + 1);
+    EXPECT_EQ(player.item(commonCard).count, before + 1);
     for (int i = 0; i < 10; ++i) {
         server.advanceTime(3 * 60);
         player.donations();
     }
-    EXPECT_EQ(player.countCards(commonCard), before + 5);
+    EXPECT_EQ(player.item(commonCard).count, before + 5);
 }
 
 }  // namespace

@@ -75,7 +75,7 @@ struct Guilds : testing::Test {
         guildId = ownGuild(founder).guildId;
         ASSERT_FALSE(guildId.empty());
     }
-    int gold(TestClient& player) { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin; }
+    int gold(TestClient& player) { return player.data().coin; }
 };
 
 TEST_F(Guilds, CreatingAGuildCostsGoldOnceAndChecksNameAndBadge) {
@@ -143,7 +143,7 @@ static int countGuildMails(TestClient& player) {
 TEST_F(Guilds, AKickedMemberIsInformedOnce) {
     createGuild();
     EXPECT_EQ(enterGuild(other, guildId).guildId, guildId);
-    EXPECT_EQ(other.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).guildId, guildId);
+    EXPECT_EQ(other.data().guildId, guildId);
     ownGuild(founder);
     CG_Guild_Kick_Rqst request;
     request.userId = other.id;
@@ -289,23 +289,17 @@ TEST_F(Guilds, ApplicationsEndWhenThePlayerJoinsElsewhereOrAfterAWeek) {
     EXPECT_TRUE(acceptApplication(waiting()[0]));
 }
 
-// A debug command: "street 120" creates 120 guilds with strong leaders.
-void createStrongGuilds(server::Context& context, const std::string& name, int guilds, bool& knownGuild) {
-    if (name != "street") return;
-    knownGuild = true;
-    for (int i = 0; i < guilds; ++i) {
-        const std::string leader = context.players.createId("leader " + std::to_string(i));
-        server::Player& player = context.editBook<server::Player>(leader);
-        player.id = leader;
-        player.cup = 3000 + i;
-        server::updateOpenGuildList(context, server::registerGuild(context, "Strong " + std::to_string(i), leader));
-    }
-}
-const server::DebugCommand strongGuildsCommand{&createStrongGuilds};
-
 TEST_F(Guilds, SmallGuildsAreListedToPlayersWithSimilarCups) {
     createGuild();
-    other.runDebugCommand("street 120");
+    other.runOnServer([](server::Context& context) {
+        for (int i = 0; i < 120; ++i) {
+            const std::string leader = context.players.createId("leader " + std::to_string(i));
+            server::Player& player = context.editBook<server::Player>(leader);
+            player.id = leader;
+            player.cup = 3000 + i;
+            server::updateOpenGuildList(context, server::registerGuild(context, "Strong " + std::to_string(i), leader));
+        }
+    });
     const auto listedGuilds = [&] { return other.ask<GC_Guild_List_Rspd>(CG_Guild_List_Rqst()).guildList; };
     ASSERT_EQ(listedGuilds().size(), 20u);
     EXPECT_EQ(listedGuilds()[0].guildName, "Wild Geese") << "guilds of players with similar cups come first";
@@ -316,16 +310,12 @@ TEST_F(Guilds, SmallGuildsAreListedToPlayersWithSimilarCups) {
     EXPECT_NE(listedGuilds()[0].guildName, "Wild Geese");
 }
 
-void giveSeasonPass(server::Context& context, const std::string& name, int shopId, bool& isHandled) {
-    if (name != "pass") return;
-    server::ProductEntry::find(E_ShopType::MAZE_PASS)->deliver(context, *context.player, shopId);
-    isHandled = true;
-}
-const server::DebugCommand seasonPassCommand{&giveSeasonPass};
-
 TEST_F(Guilds, MembersWithASeasonPassAreMarked) {
     createGuild(EGuildEnter::Audit);
-    other.runDebugCommand("pass 30001");
+    constexpr int seasonPass = 30001;
+    other.runOnServer([](server::Context& context) {
+        server::ProductEntry::find(E_ShopType::MAZE_PASS)->deliver(context, *context.player, seasonPass);
+    });
     enterGuild(other, guildId);
     CG_Guild_Audit_Rqst yes;
     for (const GuildApply& one : founder.ask<GC_Guild_ApplyList_Rspd>(CG_Guild_ApplyList_Rqst()).applyList) {
@@ -443,12 +433,7 @@ TEST_F(Guilds, MembersSeeNewsAndTheirTotalOfCups) {
 // ---- Guilds of residents
 
 struct ResidentGuilds : testing::Test {
-    static server::Options options() {
-        server::Options options = TestServer::options();
-        options.residents = 300;
-        return options;
-    }
-    TestServer server{options()};
+    TestServer server{TestServer::withResidents(300)};
     TestClient player{server, "one"};
 
     void SetUp() override {

@@ -113,9 +113,7 @@ class ActiveMember : public Fighter {
 };
 
 TEST(WeekInAResidentGuild, HasChatDonationsAndTeamBattles) {
-    server::Options options = TestServer::options();
-    options.residents = 300;
-    TestServer server(options);
+    TestServer server(TestServer::withResidents(300));
     server.advanceTime(1);
     ActiveMember player(server, "one");
     player.runDebugCommand("cup 300");

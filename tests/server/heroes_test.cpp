@@ -23,13 +23,13 @@ TEST(HeroLevels, ALevelUpCostsCardsAndGoldAndGivesExperience) {
     TestServer server;
     TestClient player(server, "one");
     player.runDebugCommand("coin 1000");
-    const GC_User_Data_Rspd before = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const GC_User_Data_Rspd before = player.data();
     // Pip's first level-up takes two cards and 20 gold.
     const GC_Hero_LevelUp_Rspd levelledUp = levelUp(player, 20002);
     ASSERT_EQ(levelledUp.errorCode, 0);
     EXPECT_EQ(levelledUp.item.level, 2);
     EXPECT_EQ(levelledUp.item.count, 0);
-    const GC_User_Data_Rspd after = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const GC_User_Data_Rspd after = player.data();
     EXPECT_EQ(after.coin, before.coin - 20);
     EXPECT_EQ(after.exp, before.exp + 4);
     EXPECT_EQ(levelUp(player, 20002).message, "Not enough cards");
@@ -38,7 +38,7 @@ TEST(HeroLevels, ALevelUpCostsCardsAndGoldAndGivesExperience) {
 TEST(HeroLevels, ARefusedLevelUpCostsNothing) {
     TestServer server;
     TestClient player(server, "one");
-    const auto gold = [&] { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin; };
+    const auto gold = [&] { return player.data().coin; };
     player.runDebugCommand("coin -" + std::to_string(gold() - 19));
     EXPECT_EQ(levelUp(player, 20002).message, "Not enough gold");
     EXPECT_EQ(gold(), 19);
@@ -48,7 +48,7 @@ TEST(HeroLevels, ARefusedLevelUpCostsNothing) {
     player.runDebugCommand("coin 10000");
     for (int level = 1; level < 3; ++level) player.runDebugCommand("hero 20003");
     player.runDebugCommand("cards 20003");
-    const int runes = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteRed;
+    const int runes = player.data().runeData.spriteRed;
     player.runDebugCommand("runes -" + std::to_string(runes));
     const GC_Hero_LevelUp_Rspd refused = levelUp(player, 20003);
     EXPECT_EQ(refused.message, "Not enough runes");
@@ -128,10 +128,10 @@ TEST(Talents, ARequiredTalentComesFirstAndOneResetIsFree) {
     EXPECT_EQ(player.received<GC_Talent_Data_Rspd>()->canFreeReset, 0);
     learn(61031);
     player.runDebugCommand("gem 100");
-    const int gems = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem;
+    const int gems = player.data().gem;
     EXPECT_NE(reset(0).errorCode, 0) << "only the first reset is free";
     EXPECT_EQ(reset(1).errorCode, 0);
-    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem, gems - 100);
+    EXPECT_EQ(player.data().gem, gems - 100);
 }
 
 TEST(Talents, TalentsChangeRuneLimitUnlockTimeAndExperience) {
@@ -142,20 +142,19 @@ TEST(Talents, TalentsChangeRuneLimitUnlockTimeAndExperience) {
         request.talentId = talent;
         ASSERT_EQ(player.ask<GC_Talent_LevelUp_Rspd>(request).errorCode, 0) << talent;
     };
-    const auto userData = [&] { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); };
     const auto unlockTime = [&] { return player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).chestList[1].cdTime; };
     player.runDebugCommand("exp 2000");
     player.runDebugCommand("chest 10211");
-    const int runeLimit = userData().runeData.spriteRedLimit, unlockSeconds = unlockTime();
+    const int runeLimit = player.data().runeData.spriteRedLimit, unlockSeconds = unlockTime();
     for (const int talent : {60033, 60023, 62031, 62033}) learn(talent);
-    EXPECT_EQ(userData().runeData.spriteRedLimit, runeLimit + 10);
+    EXPECT_EQ(player.data().runeData.spriteRedLimit, runeLimit + 10);
     EXPECT_EQ(unlockTime(), unlockSeconds * 98 / 100);
 
-    const int before = userData().exp;
+    const int before = player.data().exp;
     CG_Hero_LevelUp_Rqst levelUpRequest;
     levelUpRequest.heroId = 20002;
     ASSERT_EQ(player.ask<GC_Hero_LevelUp_Rspd>(levelUpRequest).errorCode, 0);
-    EXPECT_EQ(userData().exp, before + 4 + 1) << "a talent must add at least 1";
+    EXPECT_EQ(player.data().exp, before + 4 + 1) << "a talent must add at least 1";
 }
 
 }  // namespace

@@ -83,7 +83,7 @@ TEST(KilledServer, ASecondServerWaitsUntilTheFirstHasEnded) {
     TestClient player(first.port);
     player.logIn("one");
     player.runDebugCommand("gem 7");
-    const int gems = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem;
+    const int gems = player.data().gem;
     server::Options options = TestServer::options();
     options.database = first.file();
     options.port = first.port;
@@ -104,7 +104,7 @@ TEST(KilledServer, ASecondServerWaitsUntilTheFirstHasEnded) {
     EXPECT_TRUE(next.reservePort());
     TestClient again(waiting);
     again.token = player.token;
-    EXPECT_EQ(again.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem, gems);
+    EXPECT_EQ(again.data().gem, gems);
 }
 
 TEST(KilledServer, NoPlayerOrPurchaseIsLostOrDoubled) {

@@ -5,7 +5,6 @@
 #include <fstream>
 #include <set>
 
-#include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/handlers/mail.h"
 #include "server/job.h"
@@ -14,17 +13,6 @@
 namespace {
 
 constexpr int mailWithChest = 3;
-
-// Debug commands: "greet 7" sends a mail with 7 gold that expires after a day, and "quote 1" one that quotes a player's
-// text.
-void runMailCommand(server::Context& context, const std::string& name, int count, bool& isHandled) {
-    if (name != "greet" && name != "quote") return;
-    server::NewMail letter{.row = 4, .gifts = {{2, count}}, .days = 1};
-    if (name == "quote") letter = {.values = {"<a>[color=#f00]&{0}"}, .texts = {{10002, "Wren", "{0}", "{0}!"}}};
-    server::sendMail(context, context.player->id, letter);
-    isHandled = true;
-}
-const server::DebugCommand mailCommands{&runMailCommand};
 
 struct Mail : testing::Test {
     RestartableServer server;
@@ -46,7 +34,11 @@ struct Mail : testing::Test {
     GC_Mail_Delete_Rspd deleteMail(int mailId) {
         return askAboutMail<GC_Mail_Delete_Rspd, CG_Mail_Delete_Rqst>(mailId);
     }
-    int gold() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin; }
+    void send(const server::NewMail& mail) {
+        player.runOnServer([&](server::Context& context) { server::sendMail(context, context.player->id, mail); });
+    }
+    void sendGold(int count) { send({.row = 4, .gifts = {{2, count}}, .days = 1}); }
+    int gold() { return player.data().coin; }
 };
 
 TEST_F(Mail, NewAndReturningPlayersGetAGreeting) {
@@ -69,7 +61,7 @@ TEST_F(Mail, NewAndReturningPlayersGetAGreeting) {
 }
 
 TEST_F(Mail, GiftsAreGivenOnce) {
-    player.runDebugCommand("greet 30");
+    sendGold(30);
     const int before = gold();
     CG_Mail_Claimed_Rqst request;
     request.mailId = 2;
@@ -92,8 +84,8 @@ TEST_F(Mail, GiftsAreGivenOnce) {
 }
 
 TEST_F(Mail, AllGiftsCanBeClaimedAtOnce) {
-    player.runDebugCommand("greet 30");
-    player.runDebugCommand("greet 12");
+    sendGold(30);
+    sendGold(12);
     player.runDebugCommand("news 1");
     player.runDebugCommand("mail " + std::to_string(mailWithChest));
     const int before = gold();
@@ -133,14 +125,14 @@ TEST_F(Mail, HeartbeatsReportNewMailOnce) {
 }
 
 TEST_F(Mail, PlayersTextsAreQuotedWithoutMarkup) {
-    player.runDebugCommand("quote 1");
+    send({.values = {"<a>[color=#f00]&{0}"}, .texts = {{10002, "Wren", "{0}", "{0}!"}}});
     const OneMailDetail text = list().back().detailList.at(0);
     EXPECT_EQ(text.mailTitle, "<a>[color=#f00]&{0}") << "titles are shown without markup, so they stay as they are";
     EXPECT_EQ(text.mailContent, "&lt;a>［color=#f00]&amp;{0}!");
 }
 
 TEST_F(Mail, ExpiredMailIsReportedAsDeletedOnce) {
-    player.runDebugCommand("greet 30");
+    sendGold(30);
     server->advanceTime(server::day + 1);
     const int before = gold();
     EXPECT_NE(claim(2).errorCode, 0);
@@ -173,7 +165,7 @@ TEST_F(Mail, OldMailMakesRoomUnlessItHasGifts) {
     ASSERT_EQ(mails.size(), 51u);
     EXPECT_EQ(mails.back().mailId, 3) << "mails that were read must be deleted first";
     EXPECT_EQ(mails.back().mailStatus, EMailStatus::Deleted);
-    for (int i = 0; i < 60; ++i) player.runDebugCommand("greet 1");
+    for (int i = 0; i < 60; ++i) sendGold(1);
     player.runDebugCommand("news 2");
     mails = list();
     EXPECT_EQ(std::ranges::count_if(mails, [](const OneMail& mail) { return !mail.itemList.empty(); }), 61);

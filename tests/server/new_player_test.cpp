@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 
+#include "common/messages/guide.h"
 #include "common/messages/heroes.h"
 #include "common/messages/lobby.h"
 #include "common/messages/player.h"
@@ -40,7 +41,7 @@ TEST(Belongings, ExperienceRaisesTheLevelAndLevelsRaiseTheRuneLimit) {
     TestServer server;
     TestClient player(server, "one");
     player.runDebugCommand("exp 45");  // levels 2 and 3 take 15 and 25
-    const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const GC_User_Data_Rspd data = player.data();
     EXPECT_EQ(data.level, 3);
     EXPECT_EQ(data.exp, 5);
     EXPECT_EQ(data.runeData.spriteRedLimit, 140);
@@ -51,11 +52,19 @@ TEST(Belongings, ANewRankGivesGoldOnceAndSpeedsUpChests) {
     TestClient player(server, "one");
     const int gold = player.received<GC_User_Data_Rspd>()->coin;
     player.runDebugCommand("cup 100");  // ranks 2 and 3
-    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, gold + 150);
+    EXPECT_EQ(player.data().coin, gold + 150);
     player.runDebugCommand("cup -50");
     player.runDebugCommand("cup 50");
-    const GC_User_Data_Rspd data = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    const GC_User_Data_Rspd data = player.data();
     EXPECT_EQ(data.rank, 3);
     EXPECT_EQ(data.coin, gold + 150);
     EXPECT_GT(player.ask<GC_Chest_Info_Rspd>(CG_Chest_Info_Rqst()).rankUpSpeedRemainTime, 0);
+}
+
+TEST(Tutorial, StaysEndedWhenTheClientSavesItsNextStep) {
+    TestServer server;
+    TestClient player(server, "one");
+    player.runDebugCommand("guide 99");
+    player.ask<GC_User_SetGuide_Rspd>(CG_User_SetGuide_Rqst{.guideId = 31, .guideGroup = 1});
+    EXPECT_EQ(player.data().guideId, 99);
 }

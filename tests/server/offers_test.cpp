@@ -1,7 +1,6 @@
 // Offers for real money: each one opens and ends on time, and delivers what it shows.
 #include "common/messages/activities.h"
 #include "common/messages/heroes.h"
-#include "common/messages/player.h"
 #include "tests/server/shopper.h"
 
 namespace {
@@ -11,7 +10,6 @@ constexpr int firstChargePackage = 30002, rankPackage = 30004, dailyPackage = 30
 
 struct PaidOffers : Shopper {
     GC_Activity_Data_Rspd activities() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
-    GC_User_Data_Rspd userData() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
 };
 
 TEST_F(PaidOffers, TheFirstChargePackageGivesAGiftEachDayForAWeek) {
@@ -21,9 +19,9 @@ TEST_F(PaidOffers, TheFirstChargePackageGivesAGiftEachDayForAWeek) {
     EXPECT_EQ(offer.opening, 1);
     const auto takeDailyGift = [&] { return player.ask<GC_Activity_DayReward_Rspd>(CG_Activity_DayReward_Rqst()); };
     EXPECT_NE(takeDailyGift().errorCode, 0);
-    const int before = userData().gem;
+    const int before = player.data().gem;
     EXPECT_TRUE(buy(firstChargePackage));
-    EXPECT_GE(userData().gem, before + 200);
+    EXPECT_GE(player.data().gem, before + 200);
     EXPECT_FALSE(buy(firstChargePackage));
     for (int day = 1; day <= offer.dayRewardLimit; ++day) {
         EXPECT_EQ(activities().firstCharge.dayRewardState, 1) << day;
@@ -74,13 +72,13 @@ TEST_F(PaidOffers, DailyPackagesAreRenewedEachDayOrForGems) {
     EXPECT_TRUE(buy(dailyPackage));
     EXPECT_EQ(player.received<GC_Activity_Data_Rspd>()->limitedTimePackage.packageList.at(0).buyCount, 1);
     EXPECT_FALSE(buy(dailyPackage));
-    const int before = userData().gem;
+    const int before = player.data().gem;
     EXPECT_EQ(renewPackages().limitedTimePackage.packageList.at(0).buyCount, 0);
-    EXPECT_EQ(userData().gem, before - price);
+    EXPECT_EQ(player.data().gem, before - price);
     EXPECT_TRUE(buy(dailyPackage));
     server->advanceTime(activities().limitedTimePackage.resetRemainTime);
     EXPECT_TRUE(buy(dailyPackage));
-    player.runDebugCommand("gem -" + std::to_string(userData().gem));
+    player.runDebugCommand("gem -" + std::to_string(player.data().gem));
     EXPECT_NE(renewPackages().errorCode, 0);
 }
 
@@ -94,7 +92,7 @@ TEST_F(PaidOffers, WeeklyPackagesCostWhatTheyShowAndAreRenewedEachWeek) {
     };
     for (const GemPackage& package : activities().gemPackageList.packageList) {
         const bool isGold = package.currencyType == E_CurrencyType::GOLD;
-        const auto money = [&] { return isGold ? userData().coin : userData().gem; };
+        const auto money = [&] { return isGold ? player.data().coin : player.data().gem; };
         for (int times = 1; times <= package.buyCountLimit; ++times) {
             const int before = money();
             const auto reply = buyWeeklyPackage(package.packageId);
@@ -110,7 +108,7 @@ TEST_F(PaidOffers, WeeklyPackagesCostWhatTheyShowAndAreRenewedEachWeek) {
     }
     server->advanceTime(activities().gemPackageList.closeRemainTime);
     for (const GemPackage& package : activities().gemPackageList.packageList) EXPECT_EQ(package.buyCount, 0);
-    player.runDebugCommand("coin -" + std::to_string(userData().coin));
+    player.runDebugCommand("coin -" + std::to_string(player.data().coin));
     constexpr int runesForGold = 7, unknown = 77;
     EXPECT_NE(buyWeeklyPackage(runesForGold).errorCode, 0) << "the player has no gold";
     EXPECT_NE(buyWeeklyPackage(unknown).errorCode, 0);
@@ -127,9 +125,9 @@ TEST_F(PaidOffers, EachWeekendHasOneOfferAndWeekdaysHaveNone) {
         heroUpgradeDays += now.heroFlashUpgradePackageList.opening;
         gemDays += now.extraGem.opening;
         if (now.extraGem.opening == 1) {
-            const int before = userData().gem;
+            const int before = player.data().gem;
             EXPECT_TRUE(buy(20002));
-            EXPECT_EQ(userData().gem, before + 450 + 450 * now.extraGem.extraValue / 100)
+            EXPECT_EQ(player.data().gem, before + 450 + 450 * now.extraGem.extraValue / 100)
                 << "the extra gems must match the shown percentage";
         }
         server->advanceTime(oneDay);
@@ -146,11 +144,11 @@ TEST_F(PaidOffers, AnOrderKeepsTheExtraGemsOfItsWeekendHoweverLateItIsPaid) {
     const GC_Pay_Order_Rspd ordered = order(20002);
     server->advanceTime(20 * oneDay);
     ASSERT_EQ(activities().extraGem.opening, 0);
-    const int before = userData().gem;
+    const int before = player.data().gem;
     EXPECT_EQ(pay(ordered).errorCode, 0);
-    EXPECT_EQ(userData().gem, before + 450 + 450 * percent / 100);
+    EXPECT_EQ(player.data().gem, before + 450 + 450 * percent / 100);
     EXPECT_TRUE(buy(20002));
-    EXPECT_EQ(userData().gem, before + 450 + 450 * percent / 100 + 450);
+    EXPECT_EQ(player.data().gem, before + 450 + 450 * percent / 100 + 450);
 }
 
 TEST_F(PaidOffers, AHeroUpgradeIsForTheShownHeroEvenAfterALevelUp) {
@@ -215,16 +213,11 @@ TEST_P(HeroUpgrades, TheChosenHeroReachesTheShownLevel) {
     const GC_Pay_Balance_Rspd paid = pay(order(GetParam().shopId));
     ASSERT_EQ(paid.itemList.size(), 1u);
     EXPECT_EQ(paid.itemList[0].itemId, chosenHero);
-    const auto levelOf = [&](int hero) {
-        for (const OneItem& item : player.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
-            if (item.itemId == hero) return item.level;
-        return 0;
-    };
-    EXPECT_EQ(levelOf(chosenHero), GetParam().level);
+    EXPECT_EQ(player.item(chosenHero).level, GetParam().level);
     EXPECT_FALSE(offer()) << "the offer can be bought once a season";
     const int next = pay(again).itemList.at(0).itemId;
     EXPECT_NE(next, chosenHero) << "a second payment must be for another hero";
-    EXPECT_EQ(levelOf(next), GetParam().level);
+    EXPECT_EQ(player.item(next).level, GetParam().level);
 }
 INSTANTIATE_TEST_SUITE_P(Qualities, HeroUpgrades,
                          testing::Values(HeroUpgradeCase{"Rare", rareHeroUpgrade, 8},

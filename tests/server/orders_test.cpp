@@ -5,7 +5,6 @@
 
 #include "common/messages/activities.h"
 #include "common/messages/payment.h"
-#include "common/messages/player.h"
 #include "engine/files/files.h"
 #include "engine/sdk/store_ledger.h"
 #include "server/job.h"
@@ -46,7 +45,7 @@ struct Orders : testing::Test {
     GC_Pay_Balance_Rspd confirm(TestClient& client, const std::string& purchase = "", const std::string& product = "") {
         return client.ask<GC_Pay_Balance_Rspd>(confirmation(purchase, product));
     }
-    int gems(TestClient& client) { return client.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem; }
+    int gems(TestClient& client) { return client.data().gem; }
     int gems() { return gems(player); }
 };
 
@@ -178,7 +177,7 @@ TEST_F(Orders, OrdersAreRefusedOnlyBeforeThePayment) {
 TEST_F(Orders, PaidRunesMayExceedTheRuneLimit) {
     player.runDebugCommand("runes 100");
     const auto runes = [&] {
-        const RuneData own = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData;
+        const RuneData own = player.data().runeData;
         return own.spriteGreen + own.spriteRed + own.spriteBlue + own.spriteYellow;
     };
     const int before = runes();

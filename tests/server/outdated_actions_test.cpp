@@ -8,7 +8,6 @@
 
 #include "common/messages/activities.h"
 #include "common/messages/expedition.h"
-#include "common/messages/player.h"
 #include "common/messages/rewards.h"
 #include "common/messages/shop.h"
 #include "server/job.h"
@@ -122,7 +121,7 @@ struct OutdatedAction : testing::TestWithParam<Change> {
     // Also counts the red runes.
     std::map<int, int> ownedItems() {
         std::map<int, int> all = ::ownedItems(player);
-        all[4] = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).runeData.spriteRed;
+        all[4] = player.data().runeData.spriteRed;
         return all;
     }
 };

@@ -7,7 +7,6 @@
 #include <ctime>
 
 #include "common/messages/activities.h"
-#include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/job.h"
 #include "server/match/outcome.h"
@@ -17,12 +16,6 @@
 namespace {
 
 constexpr int gemItem = 3;
-
-server::Options withResidents() {
-    server::Options options = TestServer::options();
-    options.residents = 300;
-    return options;
-}
 
 GC_RankList_Data_Rspd rankingSeenBy(TestClient& player) {
     return player.ask<GC_RankList_Data_Rspd>(CG_RankList_Data_Rqst());
@@ -34,7 +27,7 @@ GC_WeekRank_Reward_Rspd claimSeasonReward(TestClient& player) {
     return player.ask<GC_WeekRank_Reward_Rspd>(CG_WeekRank_Reward_Rqst());
 }
 int gemsOf(TestClient& player) {
-    return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem;
+    return player.data().gem;
 }
 // Returns the mails that contain gems, as those of a season do.
 std::vector<OneMail> seasonMailsOf(TestClient& player) {
@@ -46,25 +39,24 @@ std::vector<OneMail> seasonMailsOf(TestClient& player) {
 
 // Advances the time to this second of the week, which begins on Monday.
 void advanceTimeTo(TestServer& server, TestClient& client, int second) {
-    const int now = client.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).timestamp;
+    const int now = client.data().timestamp;
     const int week = now - server::periodStart(server::week, now);
     server.advanceTime(week <= second ? second - week : server::week + second - week);
 }
 
-// A debug command: "fought 25" pays the player for a ranked fight that brought 25 cups.
-void runFoughtCommand(server::Context& context, const std::string& name, int cups, bool& isHandled) {
-    if (name != "fought") return;
-    server::FightOutcome outcome;
-    outcome.result.isWin = cups > 0;
-    outcome.result.cup = cups;
-    outcome.endedAt = context.seconds() - 5;
-    outcome.heroes = {{20002, 4}, {20003, 3}, {20010, 2}, {20016, 1}};
-    outcome.rival = {.userId = "300000001", .nickName = "Old Fox", .cup = 690, .heroes = outcome.heroes};
-    context.change(server::Amount::Cup, cups);
-    server::AtFightRewarded::run(context, {outcome, *context.player});
-    isHandled = true;
+// Pays the player for a ranked fight that brought these cups.
+void rewardFight(TestClient& client, int cups) {
+    client.runOnServer([=](server::Context& context) {
+        server::FightOutcome outcome;
+        outcome.result.isWin = cups > 0;
+        outcome.result.cup = cups;
+        outcome.endedAt = context.seconds() - 5;
+        outcome.heroes = {{20002, 4}, {20003, 3}, {20010, 2}, {20016, 1}};
+        outcome.rival = {.userId = "300000001", .nickName = "Old Fox", .cup = 690, .heroes = outcome.heroes};
+        context.change(server::Amount::Cup, cups);
+        server::AtFightRewarded::run(context, {outcome, *context.player});
+    });
 }
-const server::DebugCommand foughtCommand{&runFoughtCommand};
 
 }  // namespace
 
@@ -137,7 +129,7 @@ TEST(Ranking, ShowsTheNextPlayerAheadAmongThousands) {
 }
 
 TEST(WeekRanking, PlayersCompeteInGroupsOfFiftyAndAreRewardedOnce) {
-    TestServer server(withResidents());
+    TestServer server(TestServer::withResidents(300));
     TestClient player(server, "one"), late(server, "two");
     advanceTimeTo(server, player, server::hour);
     player.logIn("one");
@@ -213,7 +205,7 @@ TEST(WeekRanking, ALossWithoutPointsCostsNoPlace) {
         EXPECT_EQ(seasonOf(*one).currentPoint, 0);
         server.advanceTime(1);
     }
-    first.runDebugCommand("fought -18");
+    rewardFight(first, -18);
     EXPECT_EQ(seasonOf(first).currentRank, 1) << "the first player had as many points before the second one";
 }
 
@@ -222,13 +214,13 @@ TEST(WeekRanking, RankedFightsGivePointsAndAppearInTheHistory) {
     TestClient player(server, "one");
     advanceTimeTo(server, player, server::hour);
     player.runDebugCommand("cup 700");
-    player.runDebugCommand("fought 25");
+    rewardFight(player, 25);
     const auto* pushed = player.received<GC_WeekRank_UserData_Rspd>();
     ASSERT_TRUE(pushed) << "the new points must be pushed";
     EXPECT_EQ(pushed->currentPoint, pushed->currentWinPoint);
-    for (int i = 0; i < 20; ++i) player.runDebugCommand("fought -18");
+    for (int i = 0; i < 20; ++i) rewardFight(player, -18);
     EXPECT_EQ(seasonOf(player).currentPoint, 0) << "points can't fall below 0";
-    player.runDebugCommand("fought 30");
+    rewardFight(player, 30);
 
     const std::vector<FightHistoryItem> fights = player.ask<GC_Fight_History_Rspd>(CG_Fight_History_Rqst()).historyList;
     ASSERT_EQ(fights.size(), 20u);
@@ -243,7 +235,7 @@ TEST(WeekRanking, RankedFightsGivePointsAndAppearInTheHistory) {
 
     advanceTimeTo(server, player, 6 * server::day + 30);
     const int points = seasonOf(player).currentPoint;
-    player.runDebugCommand("fought 30");
+    rewardFight(player, 30);
     EXPECT_EQ(seasonOf(player).currentPoint, points) << "the fight ended after the season";
 }
 
@@ -258,10 +250,10 @@ TEST(RoadOfCups, GivesEachRewardOnceWhenItsCupsAreReached) {
     constexpr int goldReward = 1, chestReward = 2;
     for (const int id : {goldReward, 0, -1, 100000}) EXPECT_NE(claim(id).errorCode, 0) << id;
     player.runDebugCommand("cup 15");
-    const int before = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin;
+    const int before = player.data().coin;
     EXPECT_EQ(claim(goldReward).errorCode, 0);
     EXPECT_NE(claim(goldReward).errorCode, 0) << "the reward has already been claimed";
-    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, before + 100);
+    EXPECT_EQ(player.data().coin, before + 100);
     const GC_Activity_GloryRoadReward_Rspd chest = claim(chestReward);
     EXPECT_TRUE(chest.chestId != 0 && !chest.itemList.empty()) << "the chest must be opened at once";
     const GloryRoad road = player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()).gloryRoad;

@@ -15,7 +15,7 @@
 #include "server/job.h"
 #include "server/names.h"
 #include "server/requests.h"
-#include "tests/server/test_client.h"
+#include "tests/server/fighter.h"
 
 using namespace server;
 
@@ -130,69 +130,43 @@ static GC_User_DetailData_Rspd profileOf(TestClient& caller, const std::string& 
     return caller.ask<GC_User_DetailData_Rspd>(request);
 }
 
-// Searches until a rival is found. No other player searches at the same time.
-static GC_Match_Result_Rspd findRivalAlone(TestServer& server, TestClient& player) {
-    const std::string key = player.ask<GC_Match_Register_Rspd>(CG_Match_Register_Rqst()).matchKey;
-    GC_Match_Result_Rspd found;
-    for (int second = 0; second < 20 && found.roomKey.empty(); ++second) {
-        server.advanceTime(1);
-        CG_Match_Result_Rqst request;
-        request.matchKey = key;
-        found = player.ask<GC_Match_Result_Rspd>(request);
-    }
-    return found;
-}
-
-// Loads the board, and misses all turns.
-static GC_Fight_Result_Rspd loseFight(TestServer& server, TestClient& player, const std::string& room) {
-    for (int minute = 0; minute < 10; ++minute) {
-        CG_Fight_Data_Rqst request;
-        request.roomKey = room;
-        player.ask<GC_Fight_Data_Rspd>(request);
-        CG_Fight_Refresh_Rqst news;
-        news.roomKey = room;
-        player.ask<GC_Fight_Refresh_Rspd>(news);
-        server.advanceTime(60);
-    }
-    CG_Fight_Result_Rqst request;
-    request.roomKey = room;
-    return player.ask<GC_Fight_Result_Rspd>(request);
+// Misses all turns.
+static GC_Fight_Result_Rspd loseFight(Fighter& player) {
+    player.playToEnd(false);
+    return player.result();
 }
 
 TEST(Residents, HaveMoreCupsThanANewPlayerWhoKeepsWinning) {
-    Options options = TestServer::options();
-    options.residents = 300;
-    TestServer server(options);
-    TestClient player(server, "one");
+    TestServer server(TestServer::withResidents(300));
+    Fighter player(server, "one");
     constexpr int cups = 100;
     player.runDebugCommand("cup " + std::to_string(cups));
-    GC_Match_Result_Rspd rival = findRivalAlone(server, player);
+    player.findRival(EMatchType::Fight);
+    const GC_Match_Result_Rspd& rival = player.searchResult;
     EXPECT_GT(rival.matchUserCup, 2 * cups);
 
     for (const char* hero : {"hero 20002", "hero 20003", "hero 20011", "hero 20016"})
         for (int level = 2; level <= 9; ++level) player.runDebugCommand(hero);
     player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
-    rival = findRivalAlone(server, player);
+    player.findRival(EMatchType::Fight);
     EXPECT_LT(rival.matchUserCup, 4 * cups) << "strong heroes must not lead to stronger rivals";
 
     for (int lost = 0; lost < 3; ++lost) {
-        EXPECT_EQ(loseFight(server, player, rival.roomKey).cup, 0) << "nobody loses cups at this rank";
-        rival = findRivalAlone(server, player);
+        EXPECT_EQ(loseFight(player).cup, 0) << "nobody loses cups at this rank";
+        player.findRival(EMatchType::Fight);
     }
     EXPECT_LT(rival.matchUserCup, 2 * cups);
 }
 
 TEST(Residents, FightPlayersWhoFindNobodyElse) {
-    Options options = TestServer::options();
-    options.residents = 300;
-    TestServer server(options);
-    TestClient player(server, "one");
+    TestServer server(TestServer::withResidents(300));
+    Fighter player(server, "one");
     player.runDebugCommand("cup 1000");
     std::set<std::string> rivals;
-    GC_Match_Result_Rspd found;
+    const GC_Match_Result_Rspd& found = player.searchResult;
     for (int i = 0; i < 6; ++i) {
         player.ask<GC_Match_Cancel_Rspd>(CG_Match_Cancel_Rqst());
-        found = findRivalAlone(server, player);
+        player.findRival(EMatchType::Fight);
         ASSERT_TRUE(isResident(found.matchUserId)) << found.matchUserId;
         rivals.insert(found.matchUserId);
     }
@@ -213,6 +187,6 @@ TEST(Residents, FightPlayersWhoFindNobodyElse) {
         << "the resident must fight with the team of their profile";
     EXPECT_NE(profileOf(player, "nobody").errorCode, 0);
 
-    EXPECT_LT(loseFight(server, player, found.roomKey).cup, 0);
+    EXPECT_LT(loseFight(player).cup, 0);
     EXPECT_GT(profileOf(player, found.matchUserId).cup, profile.cup) << "the resident must win cups";
 }

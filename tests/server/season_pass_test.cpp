@@ -2,7 +2,6 @@
 #include <map>
 #include <set>
 
-#include "common/messages/player.h"
 #include "common/messages/social.h"
 #include "server/handlers/items.h"
 #include "tests/server/shopper.h"
@@ -46,7 +45,7 @@ struct SeasonPass : Shopper {
         });
         return mails;
     }
-    int gems() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem; }
+    int gems() { return player.data().gem; }
 };
 
 struct PurchaseDay {

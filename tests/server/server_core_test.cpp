@@ -33,13 +33,6 @@ void runTrialJob(Context& context, const std::string& owner) {
 }
 const Job<&runTrialJob> trialJob{"trial"};
 
-void scheduleTrialJob(Context& context, const std::string& name, int seconds, bool& isHandled) {
-    if (name != "trial") return;
-    context.schedule("trial", context.seconds() + seconds, "by command");
-    isHandled = true;
-}
-const DebugCommand secondsLater{&scheduleTrialJob};
-
 std::vector<int> weeklyRuns;
 void noteWeeklyRun(Context&, const std::string&, int at) {
     weeklyRuns.push_back(at);
@@ -450,28 +443,23 @@ TEST(ServerCore, ReadingABookSavesNothing) {
     EXPECT_FALSE(testServer.serverState.players.readRecord("nobody", "ChestBook"));
 }
 
-static void failAfterAChange(Context& context, const std::string& name, int, bool&) {
-    if (name != "stumble") return;
-    context.change(Amount::Coin, 1000);
-    throw std::runtime_error("a trial");
-}
-static const DebugCommand stumbleCommand{&failAfterAChange};
-
 TEST(Server, AFailingRequestChangesNothing) {
     TestServer server;
     TestClient player(server, "one");
-    const int coin = player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin;
-    player.runDebugCommand("trial 5");
+    const int coin = player.data().coin;
+    player.runOnServer([](Context& context) { context.schedule("trial", context.seconds() + 5, "by command"); });
     finishedJobs.clear();
     server.advanceTime(5);
-    CG_GM_Cmd_Rqst request;
-    request.command = "stumble";
-    player.ask<GC_GM_Cmd_Rspd>(request);
+    codeForServer = [](Context& context) {
+        context.change(Amount::Coin, 1000);
+        throw std::runtime_error("a trial");
+    };
+    player.ask<GC_GM_Cmd_Rspd>(CG_GM_Cmd_Rqst{.command = "test"});
     EXPECT_TRUE(player.received<GC_Server_Error_Rspd>());
     EXPECT_EQ(finishedJobs, std::vector<std::string>{"by command"}) << "due jobs must run although the request fails";
     player.ask<GC_Heartbeat_Rspd>(CG_Heartbeat_Rqst());
     EXPECT_EQ(finishedJobs.size(), 1u);
-    EXPECT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).coin, coin);
+    EXPECT_EQ(player.data().coin, coin);
 }
 
 static bool loginPartFails = false;

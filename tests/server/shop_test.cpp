@@ -24,7 +24,6 @@ struct Shop : testing::Test {
     Shop() { server.advanceTime(10); }  // the shop sells no cards in the first seconds after they changed
 
     GC_Shop_Data_Rspd shop() { return player.ask<GC_Shop_Data_Rspd>(CG_Shop_Data_Rqst()); }
-    GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     GC_Shop_Buy_Rspd buy(E_ShopBuyType type, int shopId, int itemId = 0) {
         CG_Shop_Buy_Rqst request;
         request.shopType = type;
@@ -45,11 +44,6 @@ struct Shop : testing::Test {
         end.adType = type;
         EXPECT_EQ(player.ask<GC_Ad_End_Rspd>(end).errorCode, 0);
     }
-    int countItem(int item) {
-        for (const OneItem& one : player.ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
-            if (one.itemId == item) return one.count;
-        return 0;
-    }
     void raiseToHighestLevel(int hero) {
         constexpr int highestLevel = 21;
         for (int level = 0; level < highestLevel; ++level) player.runDebugCommand("hero " + std::to_string(hero));
@@ -63,10 +57,10 @@ TEST_F(Shop, GoldAndChestsAreSoldForTheShownPrice) {
     ASSERT_EQ(shown.coin.coinList.size(), 3u);
     ASSERT_EQ(shown.chest.chestList.size(), 3u);
     const ShopCoinItem& pack = shown.coin.coinList[1];
-    const GC_User_Data_Rspd before = data();
+    const GC_User_Data_Rspd before = player.data();
     ASSERT_EQ(buy(E_ShopBuyType::GOLD, pack.shopId).errorCode, 0);
-    EXPECT_EQ(data().coin, before.coin + pack.count);
-    EXPECT_EQ(data().gem, before.gem - pack.currencyValue);
+    EXPECT_EQ(player.data().coin, before.coin + pack.count);
+    EXPECT_EQ(player.data().gem, before.gem - pack.currencyValue);
 
     const ShopChestItem &large = shown.chest.chestList[1], &crystal = shown.chest.chestList[2];
     const GC_Shop_Buy_Rspd opened = buy(E_ShopBuyType::BOX, large.shopId, large.itemId);
@@ -82,18 +76,27 @@ TEST_F(Shop, GoldAndChestsAreSoldForTheShownPrice) {
 }
 
 TEST_F(Shop, InvalidPurchasesAreRefused) {
-    const GC_User_Data_Rspd before = data();
+    // The only purchase that the player can afford costs all of their gems.
+    const ShopCoinItem pack = shop().coin.coinList.at(0);
+    player.runDebugCommand("gem " + std::to_string(pack.currencyValue - player.data().gem));
+    const GC_User_Data_Rspd before = player.data();
     const struct {
         E_ShopBuyType type;
         int shopId, itemId;
-    } purchases[] = {{E_ShopBuyType::GOLD, 10001, 0},  // the only valid one: it costs all of the player's 50 gems
-                     {E_ShopBuyType::GOLD, 10002, 0},    {E_ShopBuyType::GOLD, 20001, 0},
-                     {E_ShopBuyType::GOLD, 0, 0},        {E_ShopBuyType::BOX, 10101, 10107},
-                     {E_ShopBuyType::BOX, 0, 0},         {E_ShopBuyType::GEMS, 20001, 0},
-                     {E_ShopBuyType::HEAD, 0, 50004},    {E_ShopBuyType::RECOMMEND_BOX, 10111, 0},
-                     {E_ShopBuyType::PIG_BOX, 30014, 0}, {E_ShopBuyType::FORTUNE, 0, 10108},
-                     {E_ShopBuyType::CARD, 0, 3},        {E_ShopBuyType::CARD, 0, -1},
-                     {E_ShopBuyType{99}, 10001, 0}};
+    } purchases[] = {{E_ShopBuyType::GOLD, pack.shopId, 0},
+                     {E_ShopBuyType::GOLD, 10002, 0},
+                     {E_ShopBuyType::GOLD, 20001, 0},
+                     {E_ShopBuyType::GOLD, 0, 0},
+                     {E_ShopBuyType::BOX, 10101, 10107},
+                     {E_ShopBuyType::BOX, 0, 0},
+                     {E_ShopBuyType::GEMS, 20001, 0},
+                     {E_ShopBuyType::HEAD, 0, 50004},
+                     {E_ShopBuyType::RECOMMEND_BOX, 10111, 0},
+                     {E_ShopBuyType::PIG_BOX, 30014, 0},
+                     {E_ShopBuyType::FORTUNE, 0, 10108},
+                     {E_ShopBuyType::CARD, 0, 3},
+                     {E_ShopBuyType::CARD, 0, -1},
+                     {E_ShopBuyType{99}, pack.shopId, 0}};
     int sold = 0;
     for (const auto& purchase : purchases) {
         const GC_Shop_Buy_Rspd reply = buy(purchase.type, purchase.shopId, purchase.itemId);
@@ -104,8 +107,8 @@ TEST_F(Shop, InvalidPurchasesAreRefused) {
         }
     }
     EXPECT_EQ(sold, 1);
-    EXPECT_EQ(data().gem, 0);
-    EXPECT_EQ(data().coin, before.coin + 1000);
+    EXPECT_EQ(player.data().gem, 0);
+    EXPECT_EQ(player.data().coin, before.coin + pack.count);
 }
 
 TEST_F(Shop, CardsChangeAtMidnightAndOldOnesArentSold) {
@@ -114,14 +117,14 @@ TEST_F(Shop, CardsChangeAtMidnightAndOldOnesArentSold) {
     const std::vector<ShopCardItem> cards = shop().card.cardList;
     ASSERT_EQ(cards.size(), 3u);
     EXPECT_NE(cards[0].itemId, cards[1].itemId);
-    const int before = countItem(cards[0].itemId), gold = data().coin;
+    const int before = player.item(cards[0].itemId).count, gold = player.data().coin;
     for (int i = 0; i < cards[0].buyCountLimit; ++i) {
         const GC_Shop_Buy_Rspd reply = buy(E_ShopBuyType::CARD, 0, 0);
         ASSERT_EQ(reply.errorCode, 0) << reply.message;
         EXPECT_EQ(reply.shopId, cards[0].itemId);
     }
-    EXPECT_EQ(countItem(cards[0].itemId), before + cards[0].buyCountLimit * cards[0].count);
-    EXPECT_EQ(data().coin, gold - cards[0].buyCountLimit * cards[0].currencyValue);
+    EXPECT_EQ(player.item(cards[0].itemId).count, before + cards[0].buyCountLimit * cards[0].count);
+    EXPECT_EQ(player.data().coin, gold - cards[0].buyCountLimit * cards[0].currencyValue);
     EXPECT_NE(buy(E_ShopBuyType::CARD, 0, 0).errorCode, 0) << "this card is sold out";
 
     server.advanceTime(day);
@@ -132,15 +135,15 @@ TEST_F(Shop, CardsChangeAtMidnightAndOldOnesArentSold) {
 }
 
 TEST_F(Shop, CardsAreReplacedForGemsOrAnAdvert) {
-    const int gems = data().gem;
+    const int gems = player.data().gem;
     const GC_Shop_CardRefresh_Rspd newCards = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst());
     EXPECT_EQ(newCards.errorCode, 0);
-    EXPECT_EQ(data().gem, gems - newCards.card.refreshCostGem);
-    EXPECT_EQ(data().adShopCardRefreshCount, 1);
+    EXPECT_EQ(player.data().gem, gems - newCards.card.refreshCostGem);
+    EXPECT_EQ(player.data().adShopCardRefreshCount, 1);
     watchAdvert(EAdType::ShopCardRefresh);
     EXPECT_TRUE(player.received<GC_Shop_CardRefresh_Rspd>());
-    EXPECT_EQ(data().adShopCardRefreshCount, 0);
-    player.runDebugCommand("gem -" + std::to_string(data().gem));
+    EXPECT_EQ(player.data().adShopCardRefreshCount, 0);
+    player.runDebugCommand("gem -" + std::to_string(player.data().gem));
     EXPECT_NE(player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).errorCode, 0);
 }
 
@@ -156,9 +159,9 @@ TEST_F(Shop, ACardThatWasReplacedMeanwhileIsntSold) {
     };
     const ShopCard before = shop().card;
     const ShopCard newCards = player.ask<GC_Shop_CardRefresh_Rspd>(CG_Shop_CardRefresh_Rqst()).card;
-    const int gold = data().coin;
+    const int gold = player.data().coin;
     EXPECT_NE(buyAsSeen(before).errorCode, 0);
-    EXPECT_EQ(data().coin, gold);
+    EXPECT_EQ(player.data().coin, gold);
     const GC_Shop_Buy_Rspd reply = buyAsSeen(newCards);
     EXPECT_EQ(reply.errorCode, 0) << reply.message;
     EXPECT_EQ(reply.shopId, newCards.cardList.at(0).itemId);
@@ -180,7 +183,7 @@ TEST_F(Shop, GoldDoesntOverflow) {
     request.gem = 1900000000;
     EXPECT_EQ(player.ask<GC_Item_GemBuyCoin_Rspd>(request).coin, INT32_MAX);
     EXPECT_EQ(buy(E_ShopBuyType::GOLD, 10001).errorCode, 0);
-    EXPECT_EQ(data().coin, INT32_MAX);
+    EXPECT_EQ(player.data().coin, INT32_MAX);
 }
 
 TEST_F(Shop, FreeChestsReturnOneAfterTheOther) {
@@ -199,16 +202,16 @@ TEST_F(Shop, FreeChestsReturnOneAfterTheOther) {
 
     takeFreeChest(1);
     takeFreeChest(2);
-    const int videos = data().adFreeChestCount;
+    const int videos = player.data().adFreeChestCount;
     watchAdvert(EAdType::FreeChest);
     EXPECT_EQ(shop().freeChest.chestId1, 1);
-    EXPECT_EQ(data().adFreeChestCount, videos - 1);
+    EXPECT_EQ(player.data().adFreeChestCount, videos - 1);
     watchAdvert(EAdType::ChestSpeedUp);
-    EXPECT_EQ(data().adFreeChestCount, videos - 1) << "this advert was for another reward";
+    EXPECT_EQ(player.data().adFreeChestCount, videos - 1) << "this advert was for another reward";
 }
 
 TEST_F(Shop, TheLastAdvertOfADayHidesTheAdvertsOfOtherTypes) {
-    EXPECT_EQ(data().adFightRewardCount, 5);
+    EXPECT_EQ(player.data().adFightRewardCount, 5);
     for (const auto& [type, count] : {std::pair{EAdType::FreeChest, 3},
                                       {EAdType::TaskRefresh, 2},
                                       {EAdType::ExpeditionRefresh, 2},
@@ -271,22 +274,22 @@ TEST_F(Shop, AFullPiggyBankCanBeBoughtAndALargerOneFollows) {
     ASSERT_TRUE(player.received<GC_Shop_PiggyData_Rspd>());
     EXPECT_EQ(player.received<GC_Shop_PiggyData_Rspd>()->piggy.progress, empty.progressMax)
         << "the piggy bank must stop at its maximum";
-    const int gold = data().coin, gems = data().gem;
+    const int gold = player.data().coin, gems = player.data().gem;
     const GC_Shop_Buy_Rspd reply = buy(E_ShopBuyType::PIG_BOX, empty.shopId);
     ASSERT_EQ(reply.errorCode, 0);
     const ShopPiggy next = player.received<GC_Shop_PiggyData_Rspd>()->piggy;
     EXPECT_EQ(next.level, empty.level + 1);
     EXPECT_EQ(next.progress, 0);
     EXPECT_GT(next.progressMax, empty.progressMax);
-    EXPECT_EQ(data().coin, gold + empty.coinCountMin);
-    EXPECT_EQ(data().gem, gems - empty.currencyValue);
+    EXPECT_EQ(player.data().coin, gold + empty.coinCountMin);
+    EXPECT_EQ(player.data().gem, gems - empty.currencyValue);
 }
 
 TEST_F(Shop, OffersAvatarsThatThePlayerDoesntHave) {
     const std::vector<ShopHeadItem> heads = shop().head.headList;
     ASSERT_EQ(heads.size(), 3u);
     for (const ShopHeadItem& head : heads) {
-        EXPECT_EQ(countItem(head.headId), 0);
+        EXPECT_EQ(player.item(head.headId).count, 0);
         EXPECT_GT(head.unlockValue, 0);
     }
     player.runDebugCommand("coin 5000");

@@ -18,7 +18,6 @@ struct Subscriptions : testing::Test {
     TestClient player{*server, "one"};
 
     GC_Activity_Data_Rspd activities() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
-    GC_User_Data_Rspd data() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
     int countFreeChests() { return activities().subscriptionStatus.freeChestCount; }
     GC_Activity_FreeChest_Rspd openFreeChest() {
         return player.ask<GC_Activity_FreeChest_Rspd>(CG_Activity_FreeChest_Rqst());
@@ -35,13 +34,13 @@ struct Subscriptions : testing::Test {
 
 TEST_F(Subscriptions, ASecondSubscriptionBeginsAfterTheFirstMonth) {
     player.runDebugCommand("cup 400");
-    const GC_User_Data_Rspd before = data();
+    const GC_User_Data_Rspd before = player.data();
     player.runDebugCommand(monthCard);
     player.runDebugCommand(subscription);
     server.restart();
     player.logIn("one");
-    EXPECT_EQ(data().gem, before.gem + 50 + 300);
-    EXPECT_EQ(data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit + 100);
+    EXPECT_EQ(player.data().gem, before.gem + 50 + 300);
+    EXPECT_EQ(player.data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit + 100);
     EXPECT_EQ(activities().challengeList.freeDraw, 2)
         << "subscribers must have two free draws a day at the lucky wheel";
     EXPECT_EQ(activities().monthCardStatus.remainTime, 30 * day);
@@ -54,7 +53,7 @@ TEST_F(Subscriptions, ASecondSubscriptionBeginsAfterTheFirstMonth) {
     EXPECT_EQ(activities().subscriptionStatus.opening, 1);
     server->advanceTime(2);
     EXPECT_EQ(activities().subscriptionStatus.opening, 0);
-    EXPECT_EQ(data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit);
+    EXPECT_EQ(player.data().runeData.spriteBlueLimit, before.runeData.spriteBlueLimit);
 }
 
 TEST_F(Subscriptions, GiveOneMoreTaskAtOnce) {
@@ -74,7 +73,7 @@ TEST_F(Subscriptions, GiveAFreeChestEveryFewHours) {
     EXPECT_NE(openFreeChest().errorCode, 0);
 
     server->advanceTime(4 * hour);
-    player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst());
+    player.data();
     ASSERT_TRUE(player.received<GC_Activity_Data_Rspd>()) << "the next free chest must be pushed";
     EXPECT_EQ(player.received<GC_Activity_Data_Rspd>()->monthCardStatus.freeChestCount, 1);
     server->advanceTime(day);

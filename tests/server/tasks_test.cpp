@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <set>
 
-#include "common/messages/player.h"
 #include "common/messages/shop.h"
 #include "common/messages/social.h"
 #include "server/goals.h"
@@ -22,33 +21,16 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// Debug commands: "row 4" reports four wins in a row, "won 2" pays a won fight of type 2, and "level-package 30013"
-// delivers this package without a payment.
-void runGoalCommand(server::Context& context, const std::string& name, int by, bool& isHandled) {
-    if (name == "won") {
-        server::FightOutcome fight{.type = static_cast<EMatchType>(by)};
-        fight.result.isWin = 1;
-        server::payUnpaidRewards(context, context.player->id, fight);
-        isHandled = true;
-    }
-    if (name == "row") {
-        server::AtGoalProgress::run(context, *context.player, server::Goal::Win, 1);
-        server::AtGoalProgress::run(context, *context.player, server::Goal::WinsInARow, by);
-        isHandled = true;
-    }
-    if (name == "level-package") {
-        const server::Product* product = server::ProductEntry::find(E_ShopType::BASE_LEVEL);
-        isHandled = product->refusalReason(context, *context.player, by).empty();
-        if (isHandled) product->deliver(context, *context.player, by);
-    }
-}
-const server::DebugCommand goalCommands{&runGoalCommand};
-
 struct GoalTest : testing::Test {
     TestServer server;
     TestClient player{server, "one"};
 
-    GC_User_Data_Rspd userData() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
+    void reportWin(int winsInARow) {
+        player.runOnServer([=](server::Context& context) {
+            server::AtGoalProgress::run(context, *context.player, server::Goal::Win, 1);
+            server::AtGoalProgress::run(context, *context.player, server::Goal::WinsInARow, winsInARow);
+        });
+    }
     // Returns all values in a column of the game's own table.
     static std::set<int> columnValues(const std::string& table, const char* column) {
         server::Tables tables({TestServer::options().content + "/tables"});
@@ -96,10 +78,10 @@ TEST_F(Tasks, EachTaskIsRewardedOnceAndAllOfThemOpenAChest) {
         EXPECT_THAT(reply.itemList, Not(IsEmpty()));
         EXPECT_NE(claimReward(task.taskId).errorCode, 0);
     }
-    const int before = userData().coin;
+    const int before = player.data().coin;
     const std::vector<OneItem> chest = claimReward(0).itemList;
     ASSERT_GT(chest.size(), 1u);
-    EXPECT_EQ(userData().coin, before + chest[0].count);
+    EXPECT_EQ(player.data().coin, before + chest[0].count);
     EXPECT_NE(claimReward(0).errorCode, 0);
 
     EXPECT_EQ(taskData().acceptTime, 8 * server::hour);
@@ -121,7 +103,7 @@ TEST_F(Tasks, SubscribersHaveOneMoreTask) {
 TEST_F(Tasks, OneTaskADayCanBeReplacedForFreeAndMoreForGems) {
     advanceToMidnight();
     player.runDebugCommand("gem 100");
-    const int gems = userData().gem;
+    const int gems = player.data().gem;
     const int first = taskData().taskList[0].taskId;
     EXPECT_EQ(replaceTask(first, 0), 0);
     const int second = taskData().taskList[0].taskId;
@@ -129,14 +111,14 @@ TEST_F(Tasks, OneTaskADayCanBeReplacedForFreeAndMoreForGems) {
     EXPECT_EQ(second / 100, first / 100) << "the new task must be of the same kind";
     EXPECT_EQ(taskData().refreshTime, server::day);
     EXPECT_NE(replaceTask(second, 0), 0) << "the request doesn't agree to the price";
-    EXPECT_EQ(userData().gem, gems);
+    EXPECT_EQ(player.data().gem, gems);
     EXPECT_EQ(replaceTask(second, 1), 0);
-    EXPECT_EQ(userData().gem, gems - 5);
+    EXPECT_EQ(player.data().gem, gems - 5);
     player.runDebugCommand("task 1");
     EXPECT_NE(replaceTask(taskData().taskList[0].taskId, 1), 0) << "a finished task can't be replaced";
     server.advanceTime(server::day);
     EXPECT_EQ(replaceTask(taskData().taskList[1].taskId, 1), 0);
-    EXPECT_EQ(userData().gem, gems - 5)
+    EXPECT_EQ(player.data().gem, gems - 5)
         << "the first replacement of a day must be free, even if the request agrees to the price";
 }
 
@@ -180,13 +162,13 @@ TEST_F(Tasks, GemsEndTheWaitForNewTasks) {
     finishAll();
     for (const Task& task : taskData().taskList) claimReward(task.taskId);
     claimReward(0);
-    int gems = userData().gem;
+    int gems = player.data().gem;
     server.advanceTime(7 * server::hour);
     EXPECT_EQ(player.ask<GC_Task_Reset_Rspd>(CG_Task_Reset_Rqst()).errorCode, 0);
-    EXPECT_EQ(userData().gem, gems -= 10) << "a wait of exactly one hour must cost as much as two hours";
+    EXPECT_EQ(player.data().gem, gems -= 10) << "a wait of exactly one hour must cost as much as two hours";
     EXPECT_EQ(taskData().acceptTime, 0);
     EXPECT_EQ(player.ask<GC_Task_Reset_Rspd>(CG_Task_Reset_Rqst()).errorCode, 0);
-    EXPECT_EQ(userData().gem, gems) << "without a wait nothing may be charged";
+    EXPECT_EQ(player.data().gem, gems) << "without a wait nothing may be charged";
 }
 
 // ---- Daily tasks
@@ -211,11 +193,11 @@ TEST_F(DailyTasks, GiftsAreGivenOnceAndUnclaimedOnesAreMailed) {
     EXPECT_EQ(player.received<GC_DailyTask_Change_Rspd>()->value, 25);
     player.runDebugCommand("today 2");
     EXPECT_THAT(giftStates(), ElementsAre(1, 1, 0, 0, 0));
-    const int gold = userData().coin;
+    const int gold = player.data().coin;
     EXPECT_EQ(claimReward(1), 0);
     EXPECT_NE(claimReward(1), 0);
     EXPECT_NE(claimReward(3), 0);
-    EXPECT_EQ(userData().coin, gold + 200);
+    EXPECT_EQ(player.data().coin, gold + 200);
     EXPECT_THAT(giftStates(), ElementsAre(2, 1, 0, 0, 0));
 
     advanceToMidnight();
@@ -264,15 +246,19 @@ TEST_F(DailyTasks, WinsInARowAreThoseOfTheSameDaySinceTheLastLoss) {
         const std::vector<DailyTask> tasks = dailyTasks().taskList;
         return std::ranges::find(tasks, 11, &DailyTask::taskId)->taskSum;
     };
-    player.runDebugCommand("row 2");
+    reportWin(2);
     EXPECT_EQ(inARow(), 1) << "only one of the two wins was today";
-    player.runDebugCommand("row 3");
-    player.runDebugCommand("row 1");
+    reportWin(3);
+    reportWin(1);
     EXPECT_EQ(inARow(), 1) << "a loss must end the series of wins";
     for (int wins = 0; wins < 3; ++wins)
-        player.runDebugCommand("won " + std::to_string(static_cast<int>(EMatchType::FreeBattle)));
+        player.runOnServer([](server::Context& context) {
+            server::FightOutcome fight{.type = EMatchType::FreeBattle};
+            fight.result.isWin = 1;
+            server::payUnpaidRewards(context, context.player->id, fight);
+        });
     EXPECT_EQ(inARow(), 3) << "wins in unranked fights must count, too";
-    player.runDebugCommand("row 1");
+    reportWin(1);
     EXPECT_EQ(inARow(), 3) << "a finished task must stay finished";
 }
 
@@ -299,20 +285,20 @@ TEST_F(Achievements, EachEntryOfTheTableCanAppear) {
 
 TEST_F(Achievements, AClaimedStageIsFollowedByTheNext) {
     EXPECT_EQ(stage(1).achievementId, 101);
-    player.runDebugCommand("row 1");
+    reportWin(1);
     const GC_Achievement_Change_Rspd* news = player.received<GC_Achievement_Change_Rspd>();
     ASSERT_TRUE(news);
     EXPECT_EQ(news->achievement.achievementId, 101);
-    player.runDebugCommand("row 2");
+    reportWin(2);
     EXPECT_FALSE(player.received<GC_Achievement_Change_Rspd>()) << "a finished achievement must be reported once";
-    const int gems = userData().gem;
+    const int gems = player.data().gem;
     EXPECT_NE(claimReward(102), 0);
     EXPECT_EQ(claimReward(101), 0);
     const std::vector<AchievementItem> next = player.received<GC_Achievement_Data_Rspd>()->achievementList;
     EXPECT_EQ(next[0].achievementId, 102);
     EXPECT_EQ(next[0].currentCount, 2);
     EXPECT_NE(claimReward(101), 0);
-    EXPECT_EQ(userData().gem, gems + 10);
+    EXPECT_EQ(player.data().gem, gems + 10);
     for (int i = 0; i < 7; ++i) {
         player.runDebugCommand("deed 1");
         EXPECT_EQ(claimReward(stage(1).achievementId), 0);
@@ -323,17 +309,22 @@ TEST_F(Achievements, AClaimedStageIsFollowedByTheNext) {
 
 TEST_F(Achievements, TheLevelPackageRewardsPastLevels) {
     player.runDebugCommand("exp 200");
-    const int level = userData().level;
+    const int level = player.data().level;
     ASSERT_GT(level, 1);
     EXPECT_EQ(stage(99).state, EAchievementState::Doing);
     EXPECT_NE(claimReward(9901), 0);
-    const int gems = userData().gem;
-    player.runDebugCommand("level-package 30013");
-    EXPECT_EQ(userData().gem, gems + 600);
+    const int gems = player.data().gem;
+    constexpr int levelPackage = 30013;
+    const server::Product* package = server::ProductEntry::find(E_ShopType::BASE_LEVEL);
+    player.runOnServer([&](server::Context& context) {
+        EXPECT_EQ(package->refusalReason(context, *context.player, levelPackage), "");
+        package->deliver(context, *context.player, levelPackage);
+    });
+    EXPECT_EQ(player.data().gem, gems + 600);
     EXPECT_GE(player.ask<GC_Shop_Data_Rspd>(CG_Shop_Data_Rqst()).levelPackage.isBuy, 1);
-    CG_GM_Cmd_Rqst again;
-    again.command = "level-package 30013";
-    EXPECT_NE(player.ask<GC_GM_Cmd_Rspd>(again).errorCode, 0);
+    player.runOnServer([&](server::Context& context) {
+        EXPECT_NE(package->refusalReason(context, *context.player, levelPackage), "");
+    });
     for (int past = 1; past <= level; ++past) EXPECT_EQ(claimReward(9900 + past), 0) << past;
     EXPECT_NE(claimReward(9900 + level + 1), 0);
 }

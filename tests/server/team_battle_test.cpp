@@ -40,7 +40,7 @@ int claim(TestClient& player, int tier) {
     return player.ask<GC_Guild_TeamBattleRewardClaimed_Rspd>(request).errorCode;
 }
 int guildCoins(TestClient& player) {
-    return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).guildCoin;
+    return player.data().guildCoin;
 }
 // Returns how many mails have this title. A mail that was split into several parts counts once.
 int countMails(TestClient& player, const std::string& title) {
@@ -52,14 +52,6 @@ int countMails(TestClient& player, const std::string& title) {
     return static_cast<int>(std::ranges::count_if(player.ask<GC_Mail_List_Rspd>(CG_Mail_List_Rqst()).mailList, isOne));
 }
 const std::string guildRewardTitle = "From the four camps", unclaimedRewardTitle = "Left by the campfire";
-
-// A debug command: "away 20002" sends this hero on an expedition for an hour.
-void sendAway(server::Context& context, const std::string& name, int hero, bool& isHandled) {
-    if (name != "away") return;
-    context.editBook<server::ItemBook>().find(hero)->expeditionRemainTime = context.seconds() + hour;
-    isHandled = true;
-}
-const server::DebugCommand awayCommand{&sendAway};
 
 // Five members of a guild, a few hours after a battle has begun.
 struct TeamBattle : testing::Test {
@@ -115,7 +107,9 @@ TEST_F(TeamBattle, InvalidTeamsAndCampsAreRefusedWithAReason) {
     EXPECT_EQ(refusalText(ann(), 4), "This team isn't strong enough");
     EXPECT_EQ(refusalText(*members[2], 4), "");
 
-    members[2]->runDebugCommand("away 20002");
+    members[2]->runOnServer([](server::Context& context) {
+        context.editBook<server::ItemBook>().find(20002)->expeditionRemainTime = context.seconds() + hour;
+    });
     EXPECT_EQ(refusalText(*members[2], 1), "This hero is on an expedition");
     advanceTime(2 * hour);
     members[2]->runDebugCommand("camps 100");
@@ -250,9 +244,7 @@ TEST_F(TeamBattle, AFightContinuesAfterThePlayerLeftTheGuild) {
 // ---- Residents
 
 TEST(TeamBattleOfResidents, LeavesAPartOfEachCampToRealPlayers) {
-    server::Options options = TestServer::options();
-    options.residents = 60;
-    server::ServerState serverState(options);
+    server::ServerState serverState(TestServer::withResidents(60));
     serverState.fixedTime = 1'800'000'000'000;
     ASSERT_TRUE(server::openServerState(serverState));
     const auto advanceTime = [&](int seconds) {

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -15,9 +16,12 @@
 
 #include "common/messages/account.h"
 #include "common/messages/lobby.h"
+#include "common/messages/player.h"
+#include "common/messages/rewards.h"
 #include "common/messages/server.h"
 #include "common/wire/codec.h"
 #include "engine/base/hash.h"
+#include "server/hook.h"
 #include "server/server.h"
 #include "tools/source_dir.h"
 
@@ -47,6 +51,11 @@ struct TestServer : server::Server {
         options.debug = true;
         options.seed = 1;
         return options;
+    }
+    static server::Options withResidents(int count) {
+        server::Options all = options();
+        all.residents = count;
+        return all;
     }
     explicit TestServer(const server::Options& settings = options()) : Server(settings) {
         advanceTime(0);
@@ -84,6 +93,15 @@ class RestartableServer {
     std::optional<TestServer> m_server;
 };
 
+// The code that the debug command "test" runs. TestClient::runOnServer() sets it.
+inline std::function<void(server::Context&)> codeForServer;
+inline void runCodeForServer(server::Context& context, const std::string& name, int, bool& isHandled) {
+    if (name != "test") return;
+    isHandled = true;
+    codeForServer(context);
+}
+inline const server::DebugCommand runCodeForServerHook{&runCodeForServer};
+
 // The connection of one player's device. It sends requests and keeps all replies and pushes of the last response.
 class TestClient {
   public:
@@ -115,6 +133,18 @@ class TestClient {
         CG_GM_Cmd_Rqst request;
         request.command = command;
         EXPECT_EQ(ask<GC_GM_Cmd_Rspd>(request).errorCode, 0) << command;
+    }
+    // Runs code on the server, as part of a request of this player.
+    void runOnServer(const std::function<void(server::Context&)>& code) {
+        codeForServer = code;
+        runDebugCommand("test");
+    }
+    GC_User_Data_Rspd data() { return ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()); }
+    // Returns an item or hero of the player. Its count and level are 0 if the player has none.
+    OneItem item(int id) {
+        for (const OneItem& one : ask<GC_Item_Data_Rspd>(CG_Item_Data_Rqst()).itemList)
+            if (one.itemId == id) return one;
+        return {};
     }
     template <class Reply>
     const Reply* received() const {

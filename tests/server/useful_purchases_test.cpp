@@ -29,15 +29,6 @@ using Counts = std::map<int, int>;  // by item id
 
 constexpr int highestHeroLevel = 21;
 
-// The debug command "letter 50106" mails this item to the player.
-void mailItem(server::Context& context, const std::string& name, int item, bool& isHandled) {
-    if (name != "letter") return;
-    isHandled = true;
-    constexpr int news = 4;
-    server::sendMail(context, context.player->id, {.row = news, .gifts = {{item, 1}}});
-}
-const server::DebugCommand letterCommand{&mailItem};
-
 struct Customer {
     const char* name;
     int cups;
@@ -403,7 +394,11 @@ TEST_P(UsefulPurchases, BringWhatWasShown) {
     }
     claimSeasonGifts();
     // Even gifts that the player can't use must bring something: a frame that they have, and one common card.
-    for (const int item : {seasonFrame, anyCard}) player.runDebugCommand("letter " + std::to_string(item));
+    constexpr int news = 4;
+    player.runOnServer([](server::Context& context) {
+        for (const int item : {seasonFrame, anyCard})
+            server::sendMail(context, context.player->id, {.row = news, .gifts = {{item, 1}}});
+    });
     claimMails();
     if (rank >= highRank) expectEverythingSold();
 }

@@ -6,7 +6,6 @@
 #include <map>
 
 #include "common/messages/activities.h"
-#include "common/messages/player.h"
 #include "common/messages/rewards.h"
 #include "server/job.h"
 #include "tests/server/owned_items.h"
@@ -43,7 +42,7 @@ struct Wheel : testing::Test {
     GC_Activity_LotteryRefresh_Rspd renewPrizes(ELotteryType type = copper) {
         return askAboutWheel<GC_Activity_LotteryRefresh_Rspd, CG_Activity_LotteryRefresh_Rqst>(type);
     }
-    int gems() { return player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).gem; }
+    int gems() { return player.data().gem; }
     std::map<int, int> ownedItems() { return ::ownedItems(player); }
     GC_Activity_Data_Rspd activities() { return player.ask<GC_Activity_Data_Rspd>(CG_Activity_Data_Rqst()); }
 };
@@ -194,7 +193,7 @@ TEST_F(Wheel, InvalidRequestsCostNothing) {
 
 TEST_F(Wheel, AnAdvertRenewsThePrizes) {
     wheelData(golden);
-    ASSERT_EQ(player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).adLotteryRefreshHighCount, 1);
+    ASSERT_EQ(player.data().adLotteryRefreshHighCount, 1);
     const auto begin = [&] {
         CG_Ad_Start_Rqst start;
         start.adType = EAdType::LotteryRefreshHigh;
@@ -223,7 +222,7 @@ TEST_F(Wheel, TheRecordShowsThePrizesOfAllPlayers) {
     EXPECT_EQ(own.userRecordList[0].itemId, last.itemList[0].itemId);
     EXPECT_TRUE(otherPlayers.userRecordList.empty());
     ASSERT_EQ(otherPlayers.serverRecordList.size(), 50u);
-    EXPECT_EQ(otherPlayers.serverRecordList[0].nickName, player.ask<GC_User_Data_Rspd>(CG_User_Data_Rqst()).nickName);
+    EXPECT_EQ(otherPlayers.serverRecordList[0].nickName, player.data().nickName);
 }
 
 TEST_F(Wheel, EachDayOfTheWeekHasAnotherDailyGift) {

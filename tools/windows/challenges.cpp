@@ -61,7 +61,7 @@ static std::function<void(TestGame&)> showTimedModeProgress(EMatchType type, con
         setProgress(game, {"mode " + number, "run " + number, wins, losses});
         for (int step = 1; step <= takenRewards; ++step) {
             ActivityProxy::inst().GlobalChallengeRewardChallenge(type, step);
-            game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
+            game.waitFor("OpenBoxView/okBtn", 10);
             game.run(0.5);
             game.tap("OpenBoxView/okBtn");
             game.run(0.5);

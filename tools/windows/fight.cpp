@@ -20,7 +20,7 @@ static void searchRival(TestGame&) {
 
 static void findRivalOnScreen(TestGame& game) {
     searchRival(game);
-    game.waitFor([&] { return game.shows("MatchingBattleView/s_herolist"); }, 60);
+    game.waitFor("MatchingBattleView/s_herolist", 60);
 }
 
 // Plays until it is the player's turn and heroes are on the board. The rival has the same heroes, so the fight takes

@@ -52,7 +52,7 @@ static void sendChatMessage(TestGame& game) {
 static void showMemberProfile(TestGame& game) {
     for (int line = 19; line >= 0 && !game.shows("UserSampleInfoView"); --line) {
         const std::string head = "GuildHallView/chatlist/" + std::to_string(line) + "/headicon";
-        if (game.shows(head) && game.tap(head)) game.waitFor([&] { return game.shows("UserSampleInfoView"); }, 3);
+        if (game.shows(head) && game.tap(head)) game.waitFor("UserSampleInfoView", 3);
     }
 }
 
@@ -77,7 +77,7 @@ static void fillInGuildForm(TestGame& game) {
 static void showJoinRequests(TestGame& game) {
     fillInGuildForm(game);
     game.tap("GuildCreateView/create_btn");
-    game.waitFor([&] { return game.shows("GuildHallView"); }, 5);
+    game.waitFor("GuildHallView", 5);
     game.run(1);
     finishTutorial(game);
     engine::Clock::stepByHand(1);  // seconds a frame: the simulated players apply after minutes

@@ -11,7 +11,7 @@ static void writeFeedback(TestGame& game) {
 static void takeItems(TestGame& game, const char* button) {
     game.run(0.5);
     game.tap(button);
-    game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
+    game.waitFor("OpenBoxView/okBtn", 10);
     game.run(1);
     game.tap("OpenBoxView/okBtn");
 }

@@ -81,7 +81,8 @@ int main(int count, char** arguments) {
     TestGame game({.language = count > 2 ? arguments[2] : "English",
                    .width = width,
                    .height = height,
-                   .configureServer = [](server::Options& options) { options.seed = 1, options.residents = 300; }});
+                   .seed = 1,
+                   .residents = 300});
     game.screenshotsFolder = std::filesystem::absolute(folder).string();
     ScreenshotTour screenshots(game, wanted);
 

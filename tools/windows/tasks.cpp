@@ -45,7 +45,7 @@ static void takeReward(TestGame& game, const std::string& button) {
     game.tap(button);
     game.run(2);
     if (game.shows("OpenBoxView/skipBtn")) game.tap("OpenBoxView/skipBtn");
-    game.waitFor([&] { return game.shows("OpenBoxView/okBtn"); }, 10);
+    game.waitFor("OpenBoxView/okBtn", 10);
     game.run(1);
     game.tap("OpenBoxView/okBtn");
 }
@@ -76,7 +76,7 @@ static void takeTaskChest(TestGame& game) {
 static void showTaskProgress(TestGame& game) {
     game.closePopups();
     game.runDebugCommands({"task 1"});
-    game.waitFor([&] { return game.shows("TaskStatusChangeView"); }, 10);
+    game.waitFor("TaskStatusChangeView", 10);
 }
 
 // Shows the fourth task of subscribers.

@@ -12,7 +12,7 @@ static void openTeamBattle(TestGame& game) {
     }
     const auto openMap = [&] {
         GuildProxy::inst().GetGuild_TeamBattleDataRqst();
-        game.waitFor([&] { return game.shows("GuildTeamWorkView/spotsList/4"); }, 5);
+        game.waitFor("GuildTeamWorkView/spotsList/4", 5);
         game.run(0.5);
     };
     openMap();

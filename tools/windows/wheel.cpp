@@ -10,7 +10,7 @@ static constexpr auto copper = ELotteryType::CommonLevel, golden = ELotteryType:
 static std::function<void(TestGame&)> openWheel(ELotteryType type, std::vector<const char*> taps = {}) {
     return [=](TestGame& game) {
         ActivityProxy::inst().GetLotteryData(type);
-        game.waitFor([&] { return game.shows("LuckyWheelView"); }, 5);
+        game.waitFor("LuckyWheelView", 5);
         game.run(0.5);
         for (const char* widget : taps) game.tap(widget);
     };

@@ -17,9 +17,6 @@ class CountDowns : public ClientTest {
         ui::Root::inst().addChild(field);
         return field;
     }
-    void runFor(double seconds) {
-        for (double left = seconds; left > 0.01; left -= 0.1) runFrame(0.1);
-    }
 };
 
 TEST_F(CountDowns, RunEverySecondUntilTheFieldIsRemoved) {

@@ -44,10 +44,6 @@ class FightUi : public ClientTest {
         GuideSys::inst().m_CurGuideIndex = -1;
     }
 
-    // Runs frames of 0.1 s each.
-    static void runFor(double seconds) {
-        for (int i = 0; i < static_cast<int>(seconds * 10 + 0.5); ++i) runFrame();
-    }
     // Returns the requests since the last call.
     std::vector<std::string> takeRequests() { return std::exchange(m_requests, {}); }
     static void setWorld(const std::vector<std::pair<int, int>>& values) {

@@ -156,9 +156,6 @@ TEST_F(Scripts, AMethodRunsOnceIfItsPatchFailsAfterwards) {
 // A script function that replaces a routine can wait for a time or for other routines.
 class Routines : public Scripts {
   protected:
-    static void runFor(double seconds) {
-        for (double passed = 0; passed < seconds; passed += 0.1) runFrame(0.1);
-    }
     ScriptedView& view = *static_cast<ScriptedView*>(windows.GetWindow("ScriptedView"));
 };
 
