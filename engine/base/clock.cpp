@@ -100,10 +100,6 @@ int64_t Clock::utcMilliseconds() {
     return systemMilliseconds() + static_cast<int64_t>(state.wallOffset);
 }
 
-std::tm Clock::localTime() {
-    return localTime(utcMilliseconds());
-}
-
 std::tm Clock::localTime(int64_t utcMilliseconds) {
     std::time_t seconds = static_cast<std::time_t>(utcMilliseconds / 1000);
     std::tm local{};

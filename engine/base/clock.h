@@ -31,7 +31,6 @@ class Clock {
 
     // The date and time, in milliseconds since 1970. While tests step the clock, it advances with the frames.
     static int64_t utcMilliseconds();
-    static std::tm localTime();
     static std::tm localTime(int64_t utcMilliseconds);
     static void setUtcMilliseconds(int64_t milliseconds);
 };

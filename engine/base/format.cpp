@@ -145,13 +145,4 @@ std::string formatValues(std::string_view pattern, std::initializer_list<FormatV
     return result;
 }
 
-long long parseGrouped(std::string_view text) {
-    std::string digits;
-    for (const char c : text)
-        if (c != ',') digits += c;
-    long long number = 0;
-    const auto [rest, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    return error == std::errc() && rest == digits.data() + digits.size() ? number : 0;
-}
-
 }  // namespace engine

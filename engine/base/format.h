@@ -43,7 +43,4 @@ std::string format(std::string_view pattern, const Args&... args) {
     return formatValues(pattern, {FormatValue(args)...});
 }
 
-// Parses an integer with or without commas, such as "12,000". Returns 0 if the text is anything else.
-long long parseGrouped(std::string_view text);
-
 }  // namespace engine

@@ -51,7 +51,7 @@ struct DeviceState {
     bool pointerReleased = false, pointerDown = false;
     bool typing = false;
 
-    std::string clipboard, language, lastOpenedAddress;
+    std::string language, lastOpenedAddress;
     Event<const PointerEvent&> onPointer;
     Event<const KeyEvent&> onKey;
     Event<const TextEvent&> onText;
@@ -410,18 +410,8 @@ bool Device::isTyping() {
     return deviceState().typing;
 }
 
-std::string Device::clipboard() {
-    DeviceState& my = deviceState();
-    if (!my.window || my.offScreen) return my.clipboard;
-    char* text = SDL_GetClipboardText();
-    std::string result = text ? text : "";
-    SDL_free(text);
-    return result;
-}
-
 void Device::setClipboard(const std::string& text) {
     DeviceState& my = deviceState();
-    my.clipboard = text;
     if (my.window && !my.offScreen) SDL_SetClipboardText(text.c_str());
 }
 

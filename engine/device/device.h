@@ -65,7 +65,6 @@ class Device {
     static void beginTyping(const Rect& fieldInPixels);
     static void endTyping();
     static bool isTyping();
-    static std::string clipboard();
     static void setClipboard(const std::string& text);
 
     // Returns names such as "English", "ChineseSimplified" and "ChineseTraditional".

@@ -404,36 +404,6 @@ void Canvas::sprite(const Picture& picture, const Affine& toUnits, Color color, 
     my.addQuad(my.transform * toUnits, {-0.5f, -0.5f, 1, 1}, picture.pixels, prototype);
 }
 
-void Canvas::triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices) {
-    State& my = *m_state;
-    if (!my.open || vertices.empty() || indices.size() < 3) return;
-    for (const uint16_t index : indices)
-        if (index >= vertices.size())
-            return Log::warningOnce("Triangles were not drawn, because an index exceeds their vertices");
-    uint32_t number = 0;
-    float width = 0, height = 0;
-    if (texture) {
-        number = my.textureIndex(texture);
-        width = static_cast<float>(texture->width());
-        height = static_cast<float>(texture->height());
-    } else {
-        my.currentCall();
-    }
-    const auto first = static_cast<uint32_t>(my.vertices.size());
-    for (const Vertex& vertex : vertices) {
-        ShaderVertex added =
-            my.makeShaderVertex(my.transform * Vec2{vertex.x, vertex.y}, vertex.color * my.material.tint);
-        added.texture |= number;
-        if (texture) {
-            added.u = vertex.u * width;
-            added.v = vertex.v * height;
-        }
-        my.vertices.push_back(added);
-    }
-    for (const uint16_t index : indices) my.indices.push_back(first + index);
-    my.calls.back().indexCount += indices.size();
-}
-
 // ---- Text
 
 void Canvas::text(const TextBlock& block, Vec2 topLeft) {
@@ -630,17 +600,11 @@ void Canvas::endTexture() {
     my.interrupted.pop_back();
 }
 
-int Canvas::width() const {
-    return m_state->width;
-}
 int Canvas::height() const {
     return m_state->height;
 }
 void Canvas::setTransform(const Affine& toPixels) {
     m_state->transform = toPixels;
-}
-const Affine& Canvas::transform() const {
-    return m_state->transform;
 }
 const Material& Canvas::material() const {
     return m_state->material;

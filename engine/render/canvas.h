@@ -25,12 +25,6 @@ struct Material {
     Blend blend = Blend::Normal;
 };
 
-struct Vertex {
-    float x = 0, y = 0;
-    float u = 0, v = 0;  // 0 to 1 across the texture
-    Color color;
-};
-
 // Draws frames. Later drawing covers earlier drawing. Positions are in units of the current transform, with y pointing
 // down. The canvas collects everything into few draw calls, and passes them to the graphics card only when a frame is
 // shown, saved or read. Nothing is drawn without a drawing context.
@@ -45,11 +39,9 @@ class Canvas {
     // may be nested. A texture that is drawn into itself shows nothing there.
     void beginTexture(const std::shared_ptr<RenderTexture>& texture, Color background = {0, 0, 0, 0});
     void endTexture();
-    int width() const;
     int height() const;
 
     void setTransform(const Affine& toPixels);
-    const Affine& transform() const;
 
     // Limits drawing to a rectangle, and to all clips that were pushed before. If the transform rotates the rectangle,
     // its bounding box is used.
@@ -80,8 +72,6 @@ class Canvas {
     // Draws one of many small pictures, such as a particle. `toUnits` transforms the square from -0.5 to 0.5 into the
     // current units. `glow` 1 adds the picture's light to the background, 0 covers the background.
     void sprite(const Picture& picture, const Affine& toUnits, Color color, float glow = 0);
-    // Draws any other shape from triangles, with a texture or, if it is null, in the vertices' colours.
-    void triangles(Texture* texture, std::span<const Vertex> vertices, std::span<const uint16_t> indices);
 
     // Call this when a lot appears at once, for example when a window opens. The screen then keeps the last frame until
     // everything in the next one is loaded, but for at most 0.2 s.

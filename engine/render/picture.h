@@ -103,7 +103,6 @@ class Pictures {
     static bool loadPackage(std::string_view package);
     static void unloadPackage(std::string_view package);
     static void unloadAll();
-    static std::vector<std::shared_ptr<Texture>> pages(std::string_view package);
     // Starts loading the textures of a package, or only of pictures whose names begin with `beginning`.
     static void preload(std::string_view package, std::string_view beginning = {});
     // Loads the package if necessary. Returns null and logs a warning if there is no such picture.

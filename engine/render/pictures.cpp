@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <map>
 #include <sstream>
 
@@ -94,15 +93,6 @@ void Pictures::unloadPackage(std::string_view package) {
 
 void Pictures::unloadAll() {
     pictureAtlases().clear();
-}
-
-std::vector<std::shared_ptr<Texture>> Pictures::pages(std::string_view package) {
-    std::vector<std::shared_ptr<Texture>> all;
-    const PictureAtlas* atlas = pictureAtlasOf(package);
-    if (!atlas) return all;
-    for (const auto& [name, picture] : atlas->pictures)
-        if (std::ranges::find(all, picture->texture) == all.end()) all.push_back(picture->texture);
-    return all;
 }
 
 std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::string_view name) {

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/base/clock.h"
-#include "engine/base/log.h"
 #include "engine/files/assets.h"
 #include "engine/files/files.h"
 #include "engine/render/canvas.h"
@@ -29,8 +28,7 @@ static float randomInRange(const Range& range) {
     return range.from + (range.to - range.from) * randomFraction();
 }
 
-ParticleSystem::ParticleSystem(std::shared_ptr<const EmitterSettings> settings)
-    : m_settings(std::move(settings)), m_duration(m_settings->duration), m_looping(m_settings->looping) {}
+ParticleSystem::ParticleSystem(std::shared_ptr<const EmitterSettings> settings) : m_settings(std::move(settings)) {}
 
 void ParticleSystem::play() {
     for (Node* one : node()->withDescendants())
@@ -54,23 +52,6 @@ void ParticleSystem::stop() {
         if (auto* system = one->getBehaviour<ParticleSystem>()) system->m_playing = false;
 }
 
-bool ParticleSystem::canChange(const char* what) const {
-    if (m_playing) Log::warningOnce(std::string("An effect must be stopped before its ") + what + " changes");
-    return !m_playing;
-}
-
-void ParticleSystem::setDuration(double seconds) {
-    if (canChange("duration")) m_duration = std::max(seconds, 0.01);
-}
-void ParticleSystem::setLooping(bool looping) {
-    if (canChange("looping")) m_looping = looping;
-}
-void ParticleSystem::setStartColor(Color color) {
-    if (!canChange("colour")) return;
-    m_startColor = color;
-    m_hasStartColor = true;
-}
-
 void ParticleSystem::onEnable() {
     play();
 }
@@ -83,10 +64,6 @@ void ParticleSystem::onDisable() {
 Behaviour* ParticleSystem::copy() const {
     auto* made = new ParticleSystem(m_settings);
     made->sortingOrder = sortingOrder;
-    made->m_duration = m_duration;
-    made->m_looping = m_looping;
-    made->m_hasStartColor = m_hasStartColor;
-    made->m_startColor = m_startColor;
     return made;
 }
 
@@ -133,11 +110,11 @@ void ParticleSystem::step(double seconds) {
     const double previousTime = m_time;
     m_time += seconds;
     if (m_time <= 0) return;
-    if (previousTime < m_duration) {
+    if (previousTime < settings.duration) {
         for (const EmitterSettings::Burst& burst : settings.bursts)
             if (burst.at >= previousTime && burst.at < m_time)
                 for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
-        double births = settings.rate * (std::min(m_time, m_duration) - std::max(previousTime, 0.0));
+        double births = settings.rate * (std::min(m_time, settings.duration) - std::max(previousTime, 0.0));
         if (settings.trail > 0 && m_frameSeconds > 0) {
             const Vec2 movement = m_transform * m_lastPosition - m_transform * Vec2{};
             births += settings.trail * movement.length() * seconds / m_frameSeconds;
@@ -147,9 +124,9 @@ void ParticleSystem::step(double seconds) {
         for (; m_pendingBirths >= 1; m_pendingBirths -= 1)
             emit(dt * static_cast<float>((m_pendingBirths - 1) / births));
     }
-    if (m_time >= m_duration) {
-        if (m_looping) {
-            m_time = std::fmod(m_time, m_duration);
+    if (m_time >= settings.duration) {
+        if (settings.looping) {
+            m_time = std::fmod(m_time, settings.duration);
             for (const EmitterSettings::Burst& burst : settings.bursts)
                 if (burst.at < m_time)
                     for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
@@ -198,10 +175,7 @@ void ParticleSystem::emit(float age) {
                 (settings.angle.to - settings.angle.from) * (settings.spreadsEvenly ? turn : randomFraction());
     one.spin = randomInRange(settings.spin);
     one.flip = randomFraction() * 10;
-    one.color =
-        m_hasStartColor
-            ? m_startColor
-            : settings.colors[static_cast<size_t>(randomFraction() * static_cast<float>(settings.colors.size()))];
+    one.color = settings.colors[static_cast<size_t>(randomFraction() * static_cast<float>(settings.colors.size()))];
     m_particles.push_back(one);
 }
 

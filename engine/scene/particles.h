@@ -25,12 +25,6 @@ class ParticleSystem : public Renderer {
     // Returns true after stop(), or once the duration is over and all particles are gone.
     bool isStopped() const { return !m_playing; }
 
-    // The next three functions work only while the emitter is stopped. Otherwise they just log a warning.
-    void setDuration(double seconds);
-    void setLooping(bool looping);
-    // Replaces the effect file's colours.
-    void setStartColor(Color color);
-
     int particleCount() const { return static_cast<int>(m_particles.size()); }
     void draw(Canvas& canvas, const Affine& toPixels) override;
 
@@ -50,12 +44,11 @@ class ParticleSystem : public Renderer {
     void trackMovement();
     void step(double seconds);
     void emit(float age);
-    bool canChange(const char* what) const;
 
     std::shared_ptr<const EmitterSettings> m_settings;
     std::vector<Particle> m_particles;
-    double m_duration = 1, m_time = 0, m_pendingBirths = 0;
-    bool m_looping = false, m_playing = false;
+    double m_time = 0, m_pendingBirths = 0;
+    bool m_playing = false;
     int m_emittedCount = 0;
     // The node's movement. Trails and particles that stay behind depend on it.
     bool m_hasTransform = false;
@@ -63,8 +56,6 @@ class ParticleSystem : public Renderer {
     Vec2 m_lastPosition;        // the node's position in the last frame, in its current local coordinates
     double m_frameSeconds = 0;  // duration of this frame in seconds
     double m_remaining = 0;     // seconds of this frame that are left after the current step
-    bool m_hasStartColor = false;
-    Color m_startColor;
 };
 
 // Creates effects from `<content>/effects/<name>.txt`.

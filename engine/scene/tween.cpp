@@ -3,6 +3,7 @@
 #include <tweeny/tweeny.h>
 
 #include <memory>
+#include <vector>
 
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
@@ -169,27 +170,6 @@ Tween* Tween::turnLocalTo(Node* node, Vec3 euler, double duration) {
     return animateTo(
         node, equivalentAnglesNear(node->localEuler(), euler), duration, [](const Node* n) { return n->localEuler(); },
         [](Node* n, Vec3 e) { n->setLocalEuler(e); });
-}
-
-Tween* Tween::followLocalPath(Node* node, std::vector<Vec3> points, double duration) {
-    auto path = std::make_shared<std::vector<Vec3>>(std::move(points));
-    auto hasStart = std::make_shared<bool>(false);
-    return run(node, duration, [=](float progress) {
-        if (!*hasStart) path->insert(path->begin(), node->localPosition());
-        *hasStart = true;
-        float total = 0;
-        for (size_t i = 1; i < path->size(); ++i) total += ((*path)[i] - (*path)[i - 1]).length();
-        float left = total * progress;
-        for (size_t i = 1; i < path->size(); ++i) {
-            const Vec3 from = (*path)[i - 1], delta = (*path)[i] - from;
-            const float length = delta.length();
-            if (left <= length || i + 1 == path->size()) {
-                node->setLocalPosition(length > 0 ? from + delta * (left / length) : (*path)[i]);
-                return;
-            }
-            left -= length;
-        }
-    });
 }
 
 }  // namespace engine

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <string_view>
-#include <vector>
-
 #include "engine/base/action.h"
 #include "engine/base/math.h"
 
@@ -29,8 +26,6 @@ class Tween : public Object {
     static Tween* moveLocalYTo(Node* node, float y, double duration);
     static Tween* scaleTo(Node* node, Vec3 scale, double duration);
     static Tween* turnLocalTo(Node* node, Vec3 euler, double duration);
-    // Moves the node from point to point in local coordinates. Duration and easing apply to the whole path.
-    static Tween* followLocalPath(Node* node, std::vector<Vec3> points, double duration);
 
     Tween* ease(Ease curve);
     Tween* delay(double seconds);

@@ -132,11 +132,9 @@ void Button::handleTap() {
         clickSound()();
     else if (sound != "none" && Root::soundPlayer())
         Root::soundPlayer()(sound);
-    const bool before = m_selected;
     if (mode == Mode::Check) setSelected(!m_selected);
     if (mode == Mode::Radio) setSelected(true);
     selectLinkedPage();
-    if (m_selected != before) onSelected.raise();
 }
 
 void Button::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {

@@ -37,7 +37,6 @@ class Button : public Label {
     Mode mode = Mode::Tap;
     bool selected() const { return m_selected; }
     void setSelected(bool selected);
-    DistinctEvent<> onSelected;  // raised when a tap changes selected()
 
     void linkToPage(Controller* controller, int page);
     // Name of the sound effect. "none" is silent; an empty name stands for clickSound().

@@ -122,11 +122,6 @@ void Component::removeChild(Widget* child, bool dispose) {
     if (dispose) child->destroy();
 }
 
-void Component::removeChildren(bool dispose) {
-    const std::vector<Widget*> children = m_children;
-    for (size_t i = children.size(); i-- > 0;) removeChild(children[i], dispose);
-}
-
 bool Component::isAncestorOf(const Widget* other) const {
     for (const Widget* one = other; one; one = one->m_parent)
         if (one->m_parent == this) return true;

@@ -36,7 +36,6 @@ class Component : public Widget {
     void setChildIndex(Widget* child, int index);
     // Unless `dispose` is true, the child isn't destroyed and can be added elsewhere.
     void removeChild(Widget* child, bool dispose = false);
-    void removeChildren(bool dispose = false);
     bool isAncestorOf(const Widget* other) const;
 
     const std::vector<Controller*>& controllers() const { return m_controllers; }

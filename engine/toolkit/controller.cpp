@@ -16,7 +16,6 @@ void Controller::setSelectedIndex(int index) {
         Log::warning("controller " + m_name + " of " + m_owner->name + " has no page " + std::to_string(index));
         return;
     }
-    m_previous = m_selected;
     m_selected = index;
     m_owner->controllerChanged(this);
     // Notify listeners last, so that they see the children as the new page shows them.

@@ -27,7 +27,6 @@ class Controller : public Object {
     void setSelectedIndex(int index);
     const std::string& selectedPage() const;
     void setSelectedPage(std::string_view page);
-    int previousIndex() const { return m_previous; }
     bool hasPage(std::string_view page) const;
 
     DistinctEvent<> onChanged;
@@ -36,7 +35,7 @@ class Controller : public Object {
     std::string m_name;
     Component* m_owner;
     std::vector<std::string> m_pages;
-    int m_selected = 0, m_previous = -1;
+    int m_selected = 0;
 };
 
 // A controller in a generated class. It is switched by the names of its pages, for example

@@ -46,14 +46,8 @@ Behaviour* Figure::copy() const {
 }
 
 void Figure::setFloat(std::string_view name, float value) {
-    m_floats.insert_or_assign(std::string(name), value);
     if (m_body && name == "_DissolveAmount") m_body->setDissolve(value);
     if (m_body && name == "_Brightness") m_body->setBrightness(value);
-}
-
-float Figure::getFloat(std::string_view name) const {
-    const auto found = m_floats.find(name);
-    return found == m_floats.end() ? 0 : found->second;
 }
 
 bool Figure::setShader(std::string_view name) {
@@ -147,10 +141,6 @@ void Animator::startClip(std::string_view clip) {
         next->play({this, [this] {
                         if (!keepsLastFrame(m_clip)) startClip("idle");
                     }});
-    if (const auto found = m_enterCallbacks.find(clip); found != m_enterCallbacks.end()) {
-        const Action<> entered = found->second;
-        entered();
-    }
 }
 
 void Animator::play(std::string_view clip) {
@@ -195,10 +185,6 @@ void Animator::freezeAt(int clip, double second) {
     m_clip = names[static_cast<size_t>(clip)];
     figure()->returnToRestPose();
     transition(m_clip)->play({}, 1, 0, second, second);
-}
-
-void Animator::onEnter(std::string_view clip, Action<> action) {
-    m_enterCallbacks.insert_or_assign(std::string(clip), std::move(action));
 }
 
 void Animator::onEnable() {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,9 +21,8 @@ class Figure : public Renderer {
     ui::Component* body() const { return m_body.get(); }
 
     // Sets a parameter of the shader. "_DissolveAmount", from 0 (intact) to 1 (gone), is reset when the figure is
-    // enabled. "_Brightness" is between -1 (black) and 1 (white). Others are stored without an effect.
+    // enabled. "_Brightness" is between -1 (black) and 1 (white). Others have no effect.
     void setFloat(std::string_view name, float value);
-    float getFloat(std::string_view name) const;
     // Knows the shaders "DG/toon" (normal), "DG/toon_gray" and "Card/c_ice" (frozen). Returns false and changes nothing
     // for any other name.
     bool setShader(std::string_view name);
@@ -50,7 +48,6 @@ class Figure : public Renderer {
     const std::string m_package, m_component;
     Ref<ui::Component> m_body;
     std::vector<AnimatedProperty> m_animated;
-    std::map<std::string, float, std::less<>> m_floats;
     double m_blendStart = -1;
     int m_enableCount = 0;  // how often the figure was enabled
 };
@@ -74,8 +71,6 @@ class Animator : public Behaviour {
     bool isPlaying(std::string_view clip) const { return m_clip == clip; }
     // Freezes the figure at a moment of a clip.
     void freezeAt(int clip, double second);
-    // Sets the callback for the beginning of a clip. It replaces the previous one.
-    void onEnter(std::string_view clip, Action<> action);
 
   protected:
     void onEnable() override;
@@ -89,7 +84,6 @@ class Animator : public Behaviour {
     void connectHooks();
 
     std::string m_clip;
-    std::map<std::string, Action<>, std::less<>> m_enterCallbacks;
     double m_speed = 1;
     int m_enableCount = 0;  // of the figure, when this animator was last enabled
     bool m_hooksConnected = false;

@@ -81,17 +81,17 @@ void Group::updateBounds() {
         any = true;
     }
     if (any) {
-        bool moved = left != m_x || top != m_y;
+        const bool moved = left != m_x || top != m_y;
         const bool resized = right - left != m_width || bottom - top != m_height;
         m_x = left;
         m_y = top;
         setSizeSilently(right - left, bottom - top);
         if (resized && m_relations) {
             m_isUpdating = false;  // lets the group's members move with it
-            moved = Relations::keepTiedEdge(this) || moved;
+            Relations::keepTiedEdge(this);
             m_isUpdating = true;
         }
-        if (moved || resized) notifyBoundsChanged(moved, resized);
+        if (moved || resized) notifyBoundsChanged(resized);
     }
     m_isUpdating = false;
 }

@@ -83,10 +83,6 @@ void Loader::onExternalLoadSuccess(std::shared_ptr<const Picture> picture, std::
     fitContent();
 }
 
-void Loader::onExternalLoadFailed() {
-    if (m_external) m_picture = nullptr;
-}
-
 void Loader::sizeChanged() {
     fitContent();
 }
@@ -100,7 +96,7 @@ void Loader::fitContent() {
     if (m_fit == "size" || (width() == 0 && height() == 0)) {
         if (width() != size.x || height() != size.y) {
             setSizeSilently(size.x, size.y);
-            notifyBoundsChanged(false, true);
+            notifyBoundsChanged(true);
         }
     }
     const float widthRatio = width() / size.x, heightRatio = height() / size.y;

@@ -38,14 +38,13 @@ class Loader : public Component {
     void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
     void onDestroy() override;
     void sizeChanged() override;
-    // Loads an address that doesn't begin with "ui://". An override calls onExternalLoadSuccess() or
-    // onExternalLoadFailed(), either at once or later.
+    // Loads an address that doesn't begin with "ui://". An override calls onExternalLoadSuccess(), either at once or
+    // later.
     virtual void LoadExternal();
     virtual void FreeExternal(std::shared_ptr<const Picture> picture) {}
     // `url` is the address of this picture. The picture is discarded if the loader has another address by now.
     void onExternalLoadSuccess(std::shared_ptr<const Picture> picture, std::string_view url);
     void onExternalLoadSuccess(std::shared_ptr<const Picture> picture) { onExternalLoadSuccess(picture, m_url); }
-    void onExternalLoadFailed();
 
   private:
     void clear();

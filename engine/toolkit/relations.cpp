@@ -84,23 +84,22 @@ float Widget::Relations::Span::positionOf(Edge edge) const {
     return edge == End ? start + size : edge == Middle ? start + size / 2 : start;
 }
 
-bool Widget::Relations::keepTiedEdge(Widget* widget) {
+void Widget::Relations::keepTiedEdge(Widget* widget) {
     Relations& relations = *widget->m_relations;
     const Vec2 growth = Vec2{widget->m_width, widget->m_height} - relations.lastSize;
     relations.lastSize = {widget->m_width, widget->m_height};
-    if (relations.isAdjusting) return false;
+    if (relations.isAdjusting) return;
     const auto shift = [&](bool vertical, float growth, float pivot) {
         const bool end = relations.hasRuleFor(vertical, End), middle = relations.hasRuleFor(vertical, Middle);
         if (relations.hasRuleFor(vertical, Start) || !(end || middle)) return 0.f;
         return ((widget->m_anchored ? pivot : 0) - (end ? 1 : 0.5f)) * growth;
     };
     const Vec2 moved{shift(false, growth.x, widget->m_pivotX), shift(true, growth.y, widget->m_pivotY)};
-    if (moved == Vec2{}) return false;
+    if (moved == Vec2{}) return;
     widget->m_shift = widget->m_shift + moved;
     widget->m_x += moved.x;
     widget->m_y += moved.y;
     widget->positionChanged(moved.x, moved.y);
-    return true;
 }
 
 void Widget::Relations::followTarget(Widget* follower, Widget* target) {

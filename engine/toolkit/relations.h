@@ -41,8 +41,8 @@ struct Widget::Relations {
     static void add(Widget* follower, Widget* target, std::string_view rules);
     static void remove(Widget* follower, Widget* target);
     static void followTarget(Widget* follower, Widget* target);
-    // Corrects the position after the widget was resized, so that a tied edge stays in place. Returns whether it moved.
-    static bool keepTiedEdge(Widget* widget);
+    // Corrects the position after the widget was resized, so that a tied edge stays in place.
+    static void keepTiedEdge(Widget* widget);
 };
 
 }  // namespace engine::ui

@@ -186,12 +186,6 @@ void Root::showPopup(Widget* popup, Widget* target) {
     popup->setPosition(std::clamp(at.x, 0.f, std::max(0.f, room.x)), std::clamp(at.y, 0.f, std::max(0.f, room.y)));
 }
 
-bool Root::hasPopup() const {
-    for (const Ref<Widget>& one : m_popups)
-        if (one && one->parent() == this) return true;
-    return false;
-}
-
 void Root::hidePopup(Widget* popup) {
     const std::vector<Ref<Widget>> popups = m_popups;
     std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || !popup || one.get() == popup; });
@@ -263,7 +257,6 @@ static void raiseTouch(const std::vector<Ref<Widget>>& chain, Vec2 point,
         if (!one || (one.get()->*listeners).empty()) continue;
         event.sender = one;
         tryOrLog("touch", [&] { (one.get()->*listeners).raise(event); });
-        if (event.stopped) return;
     }
 }
 
@@ -420,7 +413,6 @@ void Root::dispatchClick(Widget* widget, TouchEvent& event) {
         tryOrLog("click", [&] { one->handleClick(event); });
         if (!one || one->onClick.empty()) continue;
         tryOrLog("click", [&] { one->onClick.raise(event); });
-        if (event.stopped) return;
     }
 }
 

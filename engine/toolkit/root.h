@@ -36,7 +36,6 @@ class Root : public Component {
     // if there is no target.
     void showPopup(Widget* popup, Widget* target = nullptr);
     void hidePopup(Widget* popup = nullptr);
-    bool hasPopup() const;
 
     // Returns the widget that takes a touch at this point (in screen pixels). That is a widget that reacts to taps, or
     // else the window around the touched picture or text. Returns null if the touch belongs to the scene.

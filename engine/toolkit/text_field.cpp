@@ -360,7 +360,7 @@ void TextField::invalidate() {
     if (m_scrollPane) m_scrollPane->setContentSize(width, m_block.height());
     if (width == m_width && fittingHeight() == m_height) return;
     setSizeSilently(width, fittingHeight());
-    notifyBoundsChanged(false, true);
+    notifyBoundsChanged(true);
 }
 
 std::string TextField::textWithVars() const {

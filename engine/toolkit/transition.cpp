@@ -577,19 +577,6 @@ void Transition::setValue(std::string_view label, std::vector<float> to) {
     }
 }
 
-void Transition::setText(std::string_view label, std::string_view text) {
-    for (Step& step : m_data->writableSteps()) {
-        if (step.label != label) continue;
-        step.to.text = text;
-        step.text = text;
-    }
-}
-
-void Transition::setDuration(std::string_view label, double duration) {
-    for (Step& step : m_data->writableSteps())
-        if (step.label == label) step.duration = duration;
-}
-
 void Transition::playIfAuto() {
     if (m_data->isAuto && !m_data->playing) play({}, m_data->autoTimes, m_data->autoDelay);
 }

@@ -43,10 +43,8 @@ class Transition : public Object {
     std::vector<std::string> hookLabels() const;
     // Returns the widgets and properties that the steps change, each pair once.
     std::vector<std::pair<Widget*, Property>> changedProperties() const;
-    // The setters below change all steps that have the given label. Call them before play().
+    // Changes all steps that have the given label. Call this before play().
     void setValue(std::string_view label, std::vector<float> to);
-    void setText(std::string_view label, std::string_view text);
-    void setDuration(std::string_view label, double duration);
 
     // Runs when the component appears on the screen. Plays the transition if the layout marks it as `auto`.
     void playIfAuto();

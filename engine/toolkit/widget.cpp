@@ -42,7 +42,7 @@ void Widget::setPosition(float x, float y) {
     m_x = x;
     m_y = y;
     positionChanged(dx, dy);
-    notifyBoundsChanged(true, false);
+    notifyBoundsChanged(false);
 }
 
 void Widget::setPosition(float x, float y, float z) {
@@ -56,7 +56,7 @@ void Widget::setSize(float width, float height) {
     m_width = size.x;
     m_height = size.y;
     sizeChanged();
-    notifyBoundsChanged(false, true);
+    notifyBoundsChanged(true);
 }
 
 void Widget::setLayoutSize(Vec2 size) {
@@ -70,8 +70,8 @@ void Widget::setSizeSilently(float width, float height) {
     m_height = height;
 }
 
-void Widget::notifyBoundsChanged(bool moved, bool resized) {
-    if (resized && m_relations) moved = Relations::keepTiedEdge(this) || moved;
+void Widget::notifyBoundsChanged(bool resized) {
+    if (resized && m_relations) Relations::keepTiedEdge(this);
     if (m_relations && !m_relations->followers.empty()) {
         const std::vector<Widget*> followers = m_relations->followers;
         for (Widget* one : followers)
@@ -79,7 +79,6 @@ void Widget::notifyBoundsChanged(bool moved, bool resized) {
     }
     if (m_group) m_group->memberChanged();
     if (m_parent) m_parent->childBoundsChanged(this);
-    if (moved) onMoved.raise();
     if (resized) onResized.raise();
 }
 

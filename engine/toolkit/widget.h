@@ -30,8 +30,6 @@ struct TouchEvent {
     Widget* sender = nullptr;  // the widget whose listeners are running
     Vec2 position;             // in the root's coordinates
     std::string link;          // target of the link that was tapped in a rich text
-    bool stopped = false;
-    void stopPropagation() { stopped = true; }
 };
 
 // The base class of everything in the UI. A widget has a position in its parent, a size and a look, and can be tapped.
@@ -139,7 +137,6 @@ class Widget : public Object {
     DistinctEvent<TouchEvent&> onTouchEnd;
     // Acts like a tap on the widget, even if it is greyed or hidden.
     void click();
-    DistinctEvent<> onMoved;
     DistinctEvent<> onResized;
 
     // Ties the widget's position or size to another widget. The rules, such as "right, width", are those of the
@@ -194,7 +191,7 @@ class Widget : public Object {
     // Sets a size that comes from the layout. The layout also sets the position, so relations don't correct it.
     void setLayoutSize(Vec2 size);
     // Notifies listeners, related widgets, the group and the parent.
-    void notifyBoundsChanged(bool moved, bool resized);
+    void notifyBoundsChanged(bool resized);
 
     float m_x = 0, m_y = 0, m_z = 0, m_width = 0, m_height = 0;
     float m_scaleX = 1, m_scaleY = 1, m_rotation = 0, m_pivotX = 0, m_pivotY = 0, m_alpha = 1;

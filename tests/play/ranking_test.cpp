@@ -13,9 +13,9 @@
 #include "common/messages/activities.h"
 #include "common/messages/player.h"
 #include "common/messages/rewards.h"
-#include "engine/base/format.h"
 #include "engine/toolkit/list.h"
 #include "engine/toolkit/scroll_pane.h"
+#include "tests/numbers_in.h"
 #include "tests/play/play_test.h"
 #include "ui_packages/BattleMainUI/UI_RankinfoItem.h"
 
@@ -61,7 +61,8 @@ std::map<int, float> markersInView(const ui::List& road) {
         for (const ui::Widget* one : static_cast<const ui::Component*>(roadRow)->children()) {
             const auto* marker = dynamic_cast<const ui::Component*>(one);
             const ui::Widget* text = marker && marker->onScreen() ? marker->child("BarCupNumTxt") : nullptr;
-            if (text) markers[static_cast<int>(engine::parseGrouped(text->text()))] = middleOf(*marker);
+            if (!text) continue;
+            for (const int cups : numbersIn(text->text())) markers[cups] = middleOf(*marker);
         }
     return markers;
 }

@@ -41,12 +41,6 @@ TEST(Format, LeavesInvalidPlaceholdersUnchanged) {
     EXPECT_EQ(format("{0} {1}", "{1}", "{0}"), "{1} {0}") << "placeholders in values must not be replaced";
 }
 
-TEST(Format, ParsesNumbersWithThousandsSeparators) {
-    const std::pair<const char*, long long> cases[] = {
-        {"12,000", 12000}, {"-1,234,567", -1234567}, {"7", 7}, {"", 0}, {"1 2", 0}, {"abc", 0}, {"1.5", 0}};
-    for (const auto& [text, number] : cases) EXPECT_EQ(engine::parseGrouped(text), number) << text;
-}
-
 TEST(Hash, ComputesMd5AndBase64) {
     EXPECT_EQ(engine::md5(""), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(engine::md5("中文"), "a7bac2239fcdcb3a067903d8077c4a07");

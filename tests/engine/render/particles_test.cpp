@@ -47,25 +47,6 @@ TEST_F(ParticlesTest, PlaysOnceAndAgainWhenReactivated) {
     EXPECT_EQ(one->particleCount(), 1);
 }
 
-TEST_F(ParticlesTest, SettingsChangeOnlyWhileStopped) {
-    ParticleSystem* one = startEffect();
-    runFor(0.1);
-    one->setLooping(true);
-    one->stop();
-    EXPECT_TRUE(one->isStopped());
-    runFor(2);
-    EXPECT_EQ(one->particleCount(), 0);
-
-    one->setDuration(1);
-    one->setLooping(true);
-    one->setStartColor(Color::rgb(0xff0000));
-    one->play();
-    runFor(5.5);
-    EXPECT_EQ(one->particleCount(), 1);
-    draw([&](Canvas& canvas) { engine::drawNode(m_effect, canvas, {1, 0, 0, -1, 50, 50}); });
-    EXPECT_EQ(colorAt(50, 50), 0xff0000u);
-}
-
 TEST_F(ParticlesTest, PlayAndStopIncludeTheSystemsBelowItsNode) {
     ParticleSystem* upper = startEffect(" loop yes\n");
     ParticleSystem* lower = Effects::create("one", upper->node())->findInTree<ParticleSystem>();

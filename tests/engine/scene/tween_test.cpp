@@ -110,13 +110,6 @@ TEST_F(TweenTest, MovesScalesAndTurnsANodeToItsGoal) {
          [](Node* n) { return n->localEuler(); },
          {0, 360, 0},
          {0, 370, 0}},
-        {"a path",
-         [](Node* n) {
-             return Tween::followLocalPath(n, {{3, 0, 0}, {3, 1, 0}}, 0.2);
-         },
-         [](Node* n) { return n->localPosition(); },
-         {2, 0, 0},
-         {3, 1, 0}},
     };
     for (const auto& one : cases) {
         Node* node = Node::create("node", parent);

@@ -25,7 +25,6 @@ TEST_F(ControllerTest, RaisesOnChangedOnceForEachRealChange) {
         EXPECT_EQ(changes, step.changes);
     }
     EXPECT_NE(log.find("no page 3"), std::string::npos);
-    EXPECT_EQ(controller->previousIndex(), 2);
 }
 
 TEST_F(ControllerTest, APageSetsPropertiesAndRestoresThemWhenLeft) {

@@ -55,7 +55,7 @@ TEST_F(TouchTest, ATapReachesTheTopmostTouchableWidget) {
     EXPECT_EQ(ui::Root::inst().touchTarget({10, 10}), nullptr);
 }
 
-TEST_F(TouchTest, ATapIsPassedToAncestorsUntilItIsStopped) {
+TEST_F(TouchTest, ATapIsPassedToAncestors) {
     ui::Component* thing =
         build(R"(<component id="a" size="500,500"><button name="b" component="Test/Press"/></component>)");
     std::string handlers;
@@ -66,10 +66,6 @@ TEST_F(TouchTest, ATapIsPassedToAncestorsUntilItIsStopped) {
     thing->onClick.set([&] { handlers += "thing "; });
     tapAt(10, 10);
     EXPECT_EQ(handlers, "icon icon at b thing ");
-    handlers.clear();
-    icon->onClick.add([](ui::TouchEvent& event) { event.stopPropagation(); });
-    tapAt(10, 10);
-    EXPECT_EQ(handlers, "icon ");
     handlers.clear();
     icon->onClick.set([] { throw std::runtime_error("a fault"); });
     tapAt(10, 10);

@@ -113,7 +113,6 @@ TEST_F(TransitionTest, AHookMayStopTheTransitionOrDestroyItsWindow) {
 TEST_F(TransitionTest, ValuesSetByLabelReplaceThoseOfTheLayout) {
     g->setY(33);
     t->setValue("way", {40, 50});
-    t->setDuration("way", 0.5);
     t->play();
     runFrames(60);
     EXPECT_EQ(g->position(), (engine::Vec2{40, 50}));

@@ -158,7 +158,6 @@ TEST_F(WindowTest, APopupClosesAtATouchOutside) {
     EXPECT_TRUE(popup->isShowing());
     tapAt(800, 1500);
     EXPECT_FALSE(popup->isShowing());
-    EXPECT_FALSE(ui::Root::inst().hasPopup());
     EXPECT_EQ(hooks.back(), "hide");
 }
 
