@@ -163,7 +163,7 @@ struct Canvas::State : DrawingState {
                clip == PixelRect{0, 0, width, height} && maskLevel == 0;
     }
 
-    void addShape(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles = nullptr);
+    void addShape(const std::vector<Vec2>& outline, Color color);
     void addRing(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
     void begin(int width, int height, Color background);
@@ -173,8 +173,8 @@ struct Canvas::State : DrawingState {
 
 // ---- Shapes
 
-// Fills an outline and smooths its edge. Without `triangles`, it is filled as a fan around its first point.
-void Canvas::State::addShape(const std::vector<Vec2>& outline, Color color, const std::vector<uint32_t>* triangles) {
+// Fills an outline as a fan of triangles around its first point, and smooths its edge.
+void Canvas::State::addShape(const std::vector<Vec2>& outline, Color color) {
     if (outline.size() < 3) return;
     color = color * material.tint;
     if (color.a <= 0) return;
@@ -186,11 +186,7 @@ void Canvas::State::addShape(const std::vector<Vec2>& outline, Color color, cons
         vertices.push_back(makeShaderVertex(point, color));
         vertices.back().edgeOffset = 0;
     }
-    if (triangles)
-        for (size_t i = 0; i < triangles->size(); i += 3)
-            addIndices({first + (*triangles)[i], first + (*triangles)[i + 1], first + (*triangles)[i + 2]});
-    else
-        for (uint32_t i = 1; i + 1 < count; ++i) addIndices({first, first + i, first + i + 1});
+    for (uint32_t i = 1; i + 1 < count; ++i) addIndices({first, first + i, first + i + 1});
     for (uint32_t i = 0; i < count; ++i) {
         const uint32_t next = (i + 1) % count;
         addIndices({first + i, first + count + i, first + count + next, first + i, first + count + next, first + next});
@@ -257,88 +253,15 @@ void Canvas::ellipse(const Rect& area, Color color, float line, Color lineColor)
     my.addRing(outline(0), outline(line), lineColor);
 }
 
-void Canvas::polygon(std::span<const Vec2> points, Color color) {
-    State& my = *m_state;
-    if (!my.open || points.size() < 3) return;
-    std::vector<Vec2> outline;
-    for (const Vec2 point : points) outline.push_back(my.transform * point);
-    const std::vector<uint32_t> triangles = triangulate(outline);
-    my.addShape(outline, color, &triangles);
-}
-
-void Canvas::pie(const Rect& area, float part, Color color, const Picture* picture) {
-    State& my = *m_state;
-    if (!my.open || part <= 0 || area.width <= 0 || area.height <= 0) return;
-    if (part >= 1) {
-        if (!picture) return ellipse(area, color);
-        const Material before = my.material;
-        Material tinted = before;
-        tinted.tint = tinted.tint * color;
-        setMaterial(tinted);
-        this->picture(*picture, area);
-        return setMaterial(before);
-    }
-    const Vec2 middle{area.x + area.width / 2, area.y + area.height / 2};
-    const float from = -0.5f * pi, to = from + 2 * pi * part;
-    if (!picture) {
-        std::vector<Vec2> outline{my.transform * middle};
-        const int steps =
-            4 * segmentsPerQuarterCircle(std::max(area.width, area.height) / 2 * scaleFactor(my.transform));
-        appendArc(outline, my.transform, middle, {area.width / 2, area.height / 2}, from, to,
-                  std::max(1, static_cast<int>(static_cast<float>(steps) * part)));
-        return my.addShape(outline, color);
-    }
-    if (!picture->texture) return;
-    // Build a fan of triangles around the centre. Its rim follows the picture's edge up to the end of the sector.
-    const uint32_t number = my.textureIndex(picture->texture.get());
-    ShaderVertex prototype = my.makeShaderVertex({}, withTextureOpacity(color * my.material.tint, *picture));
-    prototype.texture |= number;
-    const auto first = static_cast<uint32_t>(my.vertices.size());
-    const auto add = [&](Vec2 along) {  // offset from the centre, -0.5 to 0.5 in each direction
-        const Vec2 pixel = my.transform * Vec2{middle.x + along.x * area.width, middle.y + along.y * area.height};
-        prototype.x = pixel.x;
-        prototype.y = pixel.y;
-        prototype.u = picture->pixels.x + (along.x + 0.5f) * picture->pixels.width;
-        prototype.v = picture->pixels.y + (along.y + 0.5f) * picture->pixels.height;
-        my.vertices.push_back(prototype);
-    };
-    add({0, 0});
-    add({0, -0.5f});
-    static const Vec2 turns[] = {{0.5f, -0.5f}, {0.5f, 0.5f}, {-0.5f, 0.5f}, {-0.5f, -0.5f}};
-    for (int i = 0; i < 4; ++i)
-        if (part > 0.125f + 0.25f * static_cast<float>(i)) add(turns[i]);
-    const float x = std::cos(to), y = std::sin(to), reach = 0.5f / std::max(std::fabs(x), std::fabs(y));
-    add({x * reach, y * reach});
-    for (uint32_t i = first + 1; i + 1 < my.vertices.size(); ++i) my.addIndices({first, i, i + 1});
-}
-
 // ---- Pictures
 
-void Canvas::picture(const Picture& picture, const Rect& area, bool tiled, const Rect& part) {
+void Canvas::picture(const Picture& picture, const Rect& area, bool tiled) {
     State& my = *m_state;
     if (!my.open || !picture.texture || area.width <= 0 || area.height <= 0 || my.material.tint.a <= 0) return;
     if (my.isOutside(area)) return;
-    const Rect cut{area.x + part.x * area.width, area.y + part.y * area.height, part.width * area.width,
-                   part.height * area.height};
-    if (cut.width <= 0 || cut.height <= 0) return;
     ShaderVertex prototype = my.makeShaderVertex({}, withTextureOpacity(my.material.tint, picture));
     prototype.texture |= my.textureIndex(picture.texture.get());
-    const bool whole = part == Rect{0, 0, 1, 1};
-    if (whole && !tiled && !picture.hasBorders()) return my.addQuad(my.transform, area, picture.pixels, prototype);
-
-    const auto drawPiece = [&](Rect at, Rect source) {
-        if (!whole) {
-            const float left = std::max(at.x, cut.x), top = std::max(at.y, cut.y);
-            const float right = std::min(at.x + at.width, cut.x + cut.width);
-            const float bottom = std::min(at.y + at.height, cut.y + cut.height);
-            if (right <= left || bottom <= top) return;
-            const float kx = source.width / at.width, ky = source.height / at.height;
-            source = {source.x + (left - at.x) * kx, source.y + (top - at.y) * ky, (right - left) * kx,
-                      (bottom - top) * ky};
-            at = {left, top, right - left, bottom - top};
-        }
-        my.addQuad(my.transform, at, source, prototype);
-    };
+    if (!tiled && !picture.hasBorders()) return my.addQuad(my.transform, area, picture.pixels, prototype);
 
     // kx and ky are texture pixels per design unit. fitX and fitY shrink borders that don't fit into the area.
     const float kx = picture.width > 0 ? picture.pixels.width / picture.width : 1;
@@ -368,14 +291,15 @@ void Canvas::picture(const Picture& picture, const Rect& area, bool tiled, const
             const float tileWidth = tiled && column == 1 ? source.width / kx : at.width;
             const float tileHeight = tiled && row == 1 ? source.height / ky : at.height;
             if (at.width / tileWidth * (at.height / tileHeight) > 10000) {  // too many tiles, so stretch it instead
-                drawPiece(at, source);
+                my.addQuad(my.transform, at, source, prototype);
                 continue;
             }
             for (float y = 0; y < at.height - 0.01f; y += tileHeight) {
                 for (float x = 0; x < at.width - 0.01f; x += tileWidth) {
                     const float w = std::min(tileWidth, at.width - x), h = std::min(tileHeight, at.height - y);
-                    drawPiece({at.x + x, at.y + y, w, h},
-                              {source.x, source.y, source.width * w / tileWidth, source.height * h / tileHeight});
+                    my.addQuad(my.transform, {at.x + x, at.y + y, w, h},
+                               {source.x, source.y, source.width * w / tileWidth, source.height * h / tileHeight},
+                               prototype);
                 }
             }
         }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <span>
 #include <string>
 #include <vector>
 
@@ -56,15 +55,11 @@ class Canvas {
     const Material& material() const;
 
     // Draws a picture, stretched to `area`. Its borders keep their size. `tiled` repeats the middle instead of
-    // stretching it. `part` shows only a part of `area`, such as that of a progress bar: 0 to 1 in each direction.
-    void picture(const Picture& picture, const Rect& area, bool tiled = false, const Rect& part = {0, 0, 1, 1});
-    // The next three functions fill a shape with smooth edges. `line` is the width of a border inside the shape.
+    // stretching it.
+    void picture(const Picture& picture, const Rect& area, bool tiled = false);
+    // The next two functions fill a shape with smooth edges. `line` is the width of a border inside the shape.
     void rectangle(const Rect& area, Color fill, float radius = 0, float line = 0, Color lineColor = {});
     void ellipse(const Rect& area, Color fill, float line = 0, Color lineColor = {});
-    void polygon(std::span<const Vec2> points, Color fill);
-    // Draws a sector of an ellipse or of a picture, such as a round progress display. The sector begins at the top and
-    // runs clockwise. `part` is its share of the full circle, up to 1.
-    void pie(const Rect& area, float part, Color fill, const Picture* picture = nullptr);
     // Draws a text. If frames are shown continuously, a new or changed text appears only once all its glyphs are ready.
     void text(const TextBlock& block, Vec2 topLeft);
     // Draws a line around the opaque shape of a picture, in the material's tint. The width is in pixels of the texture.

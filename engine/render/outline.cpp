@@ -58,40 +58,4 @@ std::vector<Vec2> roundedRectangle(const Affine& m, const Rect& area, float radi
     return outline;
 }
 
-static float crossProduct(Vec2 a, Vec2 b, Vec2 c) {
-    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
-}
-
-// Cuts off one triangle after another at the corners. This is fast enough for shapes with few points.
-std::vector<uint32_t> triangulate(const std::vector<Vec2>& outline) {
-    std::vector<uint32_t> left(outline.size()), triangles;
-    float area = 0;
-    for (size_t i = 0; i < outline.size(); ++i) {
-        left[i] = static_cast<uint32_t>(i);
-        area += crossProduct({}, outline[i], outline[(i + 1) % outline.size()]);
-    }
-    const float side = area > 0 ? 1.f : -1.f;
-    for (size_t tries = 0, i = 0; left.size() > 2 && tries < left.size(); i = (i + 1) % left.size()) {
-        const uint32_t a = left[(i + left.size() - 1) % left.size()], b = left[i], c = left[(i + 1) % left.size()];
-        bool ear = crossProduct(outline[a], outline[b], outline[c]) * side >= 0;
-        for (const uint32_t other : left) {
-            if (!ear) break;
-            if (other == a || other == b || other == c) continue;
-            const Vec2 p = outline[other];
-            ear = !(crossProduct(outline[a], outline[b], p) * side > 0 &&
-                    crossProduct(outline[b], outline[c], p) * side > 0 &&
-                    crossProduct(outline[c], outline[a], p) * side > 0);
-        }
-        if (!ear) {
-            ++tries;
-            continue;
-        }
-        triangles.insert(triangles.end(), {a, b, c});
-        left.erase(left.begin() + static_cast<std::ptrdiff_t>(i));
-        if (i >= left.size()) i = 0;
-        tries = 0;
-    }
-    return triangles;
-}
-
 }  // namespace engine

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
 #include "engine/base/math.h"
@@ -16,7 +15,5 @@ void appendArc(std::vector<Vec2>& outline, const Affine& m, Vec2 middle, Vec2 ra
 // Returns how many steps a quarter of a circle with this radius needs to look round.
 int segmentsPerQuarterCircle(float pixels);
 std::vector<Vec2> roundedRectangle(const Affine& m, const Rect& area, float radius, int steps);
-// Returns indices into the outline, three for each triangle. The outline may be concave.
-std::vector<uint32_t> triangulate(const std::vector<Vec2>& outline);
 
 }  // namespace engine

@@ -21,8 +21,6 @@ void Graph::setup(const LayoutElement& element) {
         if (comma != std::string::npos)
             m_lineColor = parseColor(std::string_view(*line).substr(comma + 1), {0, 0, 0, 1});
     }
-    const std::vector<float> points = element.numbers("points");
-    for (size_t i = 0; i + 1 < points.size(); i += 2) m_points.push_back({points[i], points[i + 1]});
     Widget::setup(element);
 }
 
@@ -71,8 +69,6 @@ void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle&
         canvas.rectangle(place, m_fill, m_radius, m_line, m_lineColor);
     else if (visible && m_shape == "ellipse")
         canvas.ellipse(place, m_fill, m_line, m_lineColor);
-    else if (visible && m_shape == "polygon")
-        canvas.polygon(m_points, m_fill);
     if (!m_sceneObject) return;
     positionHolder();
     drawNode(m_sceneObject, canvas, toPixels * Affine::scaling(1, -1));

@@ -35,7 +35,6 @@ class Graph : public Widget {
     std::string m_shape = "rect";
     Color m_fill{1, 1, 1, 0}, m_lineColor;
     float m_line = 0, m_radius = 0;
-    std::vector<Vec2> m_points;
     void positionHolder();
     Ref<Node> m_holder, m_sceneObject;
 };

@@ -36,8 +36,6 @@ void Image::setPicture(std::string_view address) {
 
 void Image::setup(const LayoutElement& element) {
     m_color = element.color("color");
-    m_fill = element.text("fill");
-    m_amount = element.number("amount", 1);
     m_tiled = element.flag("tiled");
     const std::string flip = element.text("flip");
     m_flipX = flip == "x" || flip == "xy";
@@ -49,19 +47,10 @@ void Image::setup(const LayoutElement& element) {
 void Image::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (!m_picture || width() <= 0 || height() <= 0) return;
     applyTint(canvas, m_color);
-    const Rect place{0, 0, width(), height()};
     if (m_flipX || m_flipY)
         canvas.setTransform(toPixels * Affine::translation(m_flipX ? width() : 0, m_flipY ? height() : 0) *
                             Affine::scaling(m_flipX ? -1.f : 1.f, m_flipY ? -1.f : 1.f));
-    const float amount = std::clamp(m_amount, 0.f, 1.f);
-    if (m_fill == "round" && amount < 1)
-        canvas.pie(place, amount, {}, m_picture.get());
-    else if (m_fill == "horizontal")
-        canvas.picture(*m_picture, place, m_tiled, {0, 0, amount, 1});
-    else if (m_fill == "vertical")
-        canvas.picture(*m_picture, place, m_tiled, {0, 1 - amount, 1, amount});
-    else
-        canvas.picture(*m_picture, place, m_tiled);
+    canvas.picture(*m_picture, {0, 0, width(), height()}, m_tiled);
 }
 
 void MovieClip::setFrame(int frame) {

@@ -10,15 +10,13 @@ struct Picture;
 
 namespace engine::ui {
 
-// Shows a picture. It can be tinted, flipped or tiled. setFillAmount() shows only a part, such as during a cooldown.
+// Shows a picture. It can be tinted, flipped or tiled.
 class Image : public Widget {
   public:
     void setPicture(std::string_view address);  // "package/name" or "ui://package/name"
     const Picture* picture() const { return m_picture.get(); }
     Color color() const override { return m_color; }
     void setColor(Color color) override { m_color = color; }
-    void setFillAmount(float amount) { m_amount = amount; }
-    float fillAmount() const { return m_amount; }
     std::string icon() const override { return m_address; }
     void setIcon(std::string_view url) override { setPicture(url); }
     void setup(const LayoutElement& element) override;
@@ -30,8 +28,6 @@ class Image : public Widget {
     std::string m_address;
     std::shared_ptr<const Picture> m_picture;
     Color m_color;
-    float m_amount = 1;
-    std::string m_fill;
     bool m_flipX = false, m_flipY = false, m_tiled = false;
 };
 

@@ -13,10 +13,9 @@ namespace engine::ui {
 static const struct {
     const char* name;
     int animatedNumbers;
-} propertyKinds[] = {{"visible", 0}, {"at", 2},        {"size", 2},       {"scale", 2},   {"turn", 1},
-                     {"alpha", 1},   {"color", 4},     {"text", 0},       {"picture", 0}, {"font-size", 1},
-                     {"grey", 0},    {"touchable", 0}, {"brightness", 1}, {"flash", 4},   {"dissolve", 1},
-                     {"amount", 1},  {"playing", 0},   {"frame", 0},      {"order", 0}};
+} propertyKinds[] = {{"visible", 0},    {"at", 2},    {"size", 2},     {"scale", 2},     {"turn", 1},  {"alpha", 1},
+                     {"color", 4},      {"text", 0},  {"picture", 0},  {"font-size", 1}, {"grey", 0},  {"touchable", 0},
+                     {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"playing", 0},   {"frame", 0}, {"order", 0}};
 static_assert(sizeof propertyKinds / sizeof *propertyKinds == static_cast<size_t>(Property::Count));
 
 std::optional<Property> propertyByName(std::string_view name) {
@@ -101,9 +100,6 @@ PropertyValue readProperty(const Widget* widget, Property property) {
             return color(widget->flash());
         case Property::Dissolve:
             return {{widget->dissolve()}, {}};
-        case Property::Amount:
-            if (const auto* image = dynamic_cast<const Image*>(widget)) return {{image->fillAmount()}, {}};
-            return {};
         case Property::Playing:
             if (const auto* clip = dynamic_cast<const MovieClip*>(widget)) return {{clip->playing() ? 1.f : 0.f}, {}};
             return {};
@@ -169,9 +165,6 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             break;
         case Property::Dissolve:
             widget->setDissolve(n[0]);
-            break;
-        case Property::Amount:
-            if (auto* image = dynamic_cast<Image*>(widget)) image->setFillAmount(n[0]);
             break;
         case Property::Playing:
             if (auto* clip = dynamic_cast<MovieClip*>(widget)) clip->setPlaying(n[0] != 0);

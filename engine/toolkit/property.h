@@ -31,7 +31,6 @@ enum class Property {
     Brightness,
     Flash,
     Dissolve,
-    Amount,
     Playing,
     Frame,
     Order,

@@ -31,13 +31,13 @@ const Words nested = words("component text icon value min max checked pages link
 const Words changeable = words("visible at size scale turn alpha color text picture url icon font-size grey touchable");
 
 const std::map<std::string, Words> childAttributes = {
-    {"image", common + words("picture color flip tiled fill amount")},
+    {"image", common + words("picture color flip tiled")},
     {"movieclip", common + words("frames count interval playing frame color")},
     {"loader", common + words("url fit align valign color")},
     {"text", common + textual},
     {"richtext", common + textual},
     {"input", common + textual + words("prompt password max-length restrict read-only")},
-    {"graph", common + words("shape fill line radius points")},
+    {"graph", common + words("shape fill line radius")},
     {"group", common + words("layout gap skip-hidden")},
     {"list",
      common + words("item layout columns lines gap align valign scroll select fit-items overflow margin empty")},

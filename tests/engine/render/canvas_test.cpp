@@ -77,11 +77,6 @@ TEST_F(DrawingTest, BordersKeepTheirSizeAndTheMiddleStretchesOrRepeats) {
 
     draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}, true); });
     for (int x = 11; x < 51; ++x) EXPECT_EQ(colorAt(x, 20), x % 2 ? 0x00ff00u : 0x0000ffu) << x;
-
-    // The same panel with its right half cut off.
-    draw([&](Canvas& canvas) { canvas.picture(panel, {10, 10, 42, 22}, false, {0, 0, 0.5f, 1}); });
-    EXPECT_EQ(colorAt(29, 20), 0x00ff00u);
-    EXPECT_EQ(countLit({31, 0, 69, 100}), 0);
 }
 
 TEST_F(DrawingTest, NestedClipsIntersectUntilTheyArePopped) {
@@ -119,29 +114,7 @@ TEST_F(DrawingTest, MasksLimitDrawingToAPicture) {
     EXPECT_EQ(masked(false, true), (std::vector<bool>{false, false, true, false, false, true}));
 }
 
-TEST_F(DrawingTest, PiesFillClockwiseFromTheTop) {
-    const Picture white = makePicture({"w"});
-    for (const Picture* one : {static_cast<const Picture*>(nullptr), &white}) {
-        const auto quarters = [&](float part) {
-            draw([&](Canvas& canvas) { canvas.pie({0, 0, 100, 100}, part, {}, one); });
-            return std::vector<bool>{colorAt(70, 30) != 0, colorAt(70, 70) != 0, colorAt(30, 70) != 0,
-                                     colorAt(30, 30) != 0};
-        };
-        EXPECT_EQ(quarters(0), (std::vector<bool>{false, false, false, false}));
-        EXPECT_EQ(quarters(0.25f), (std::vector<bool>{true, false, false, false}));
-        EXPECT_EQ(quarters(0.75f), (std::vector<bool>{true, true, true, false}));
-        EXPECT_EQ(quarters(1), (std::vector<bool>{true, true, true, true}));
-    }
-}
-
 TEST_F(DrawingTest, ShapesFillTheirAreaWithSmoothEdges) {
-    // A square with a notch at the top. The notch isn't filled.
-    const engine::Vec2 notched[] = {{10, 10}, {50, 60}, {90, 10}, {90, 90}, {10, 90}};
-    draw([&](Canvas& canvas) { canvas.polygon(notched, {}); });
-    EXPECT_EQ(colorAt(50, 40), 0u);
-    EXPECT_EQ(colorAt(20, 40), 0xffffffu);
-    EXPECT_EQ(colorAt(50, 75), 0xffffffu);
-
     draw([&](Canvas& canvas) { canvas.rectangle({10.5f, 10, 80, 80}, {}, 20, 4, Color::rgb(0xff0000)); });
     expectNear(colorAt(10, 50), 0x800000, "half covered");
     EXPECT_EQ(colorAt(12, 50), 0xff0000u);
