@@ -350,9 +350,8 @@ void Canvas::text(const TextBlock& block, Vec2 topLeft) {
     if (!shown) return;
     const TextBlock& text = *shown;
 
-    // Draw all shadows, then all outlines, then all letters, so that they don't cover their neighbours' letters.
-    enum Layer { Shadow, Outline, Letters };
-    for (const Layer layer : {Shadow, Outline, Letters}) {
+    // Draw all outlines, then all letters, so that outlines don't cover their neighbours' letters.
+    for (const bool isOutline : {true, false}) {
         for (const TextBlock::Line& line : text.lines()) {
             const Rect area{topLeft.x + line.x - line.height, topLeft.y + line.y - line.height,
                             line.width + 2 * line.height, 3 * line.height};
@@ -362,41 +361,37 @@ void Canvas::text(const TextBlock& block, Vec2 topLeft) {
                 const TextRun& run = text.runs()[static_cast<size_t>(glyph.run)];
                 const TextStyle& style = run.style;
                 if (run.pictureWidth > 0) {
-                    if (layer != Letters) continue;
+                    if (isOutline) continue;
                     if (const Picture* found = text.pictureOf(glyph.run))
                         picture(*found, {topLeft.x + glyph.x, topLeft.y + glyph.y - run.pictureHeight, run.pictureWidth,
                                          run.pictureHeight});
                     continue;
                 }
-                const Color color = layer == Shadow    ? style.shadowColor
-                                    : layer == Outline ? style.outlineColor
-                                                       : style.color;
-                if (color.a <= 0 || style.size <= 0 || (layer == Outline && style.outline <= 0)) continue;
+                const Color color = isOutline ? style.outlineColor : style.color;
+                if (color.a <= 0 || style.size <= 0 || (isOutline && style.outline <= 0)) continue;
 
                 const float unitsPerAtlas = style.size / GlyphAtlas::emPixels;
                 ShaderVertex prototype = my.makeShaderVertex({}, color * my.material.tint);
                 my.currentCall();
                 if (const GlyphAtlas::Slot* slot = GlyphAtlas::find(glyph.atlasEntry); slot && slot->width > 0) {
                     // The opacity rises from 0 to 1 over one screen pixel, at the edge of the letter or of its outline.
-                    const float wider = layer == Letters
-                                            ? 0
-                                            : std::min(style.outline / unitsPerAtlas, GlyphAtlas::outsideRange - 0.75f);
+                    const float wider =
+                        isOutline ? std::min(style.outline / unitsPerAtlas, GlyphAtlas::outsideRange - 0.75f) : 0;
                     prototype.edgeScale = GlyphAtlas::range * unitsPerAtlas * pixelsPerUnit;
                     prototype.edgeOffset =
                         0.5f - (GlyphAtlas::outsideRange - wider) / GlyphAtlas::range * prototype.edgeScale;
-                    const Vec2 shift = layer == Shadow ? style.shadowOffset : Vec2{};
                     const Rect slotArea{static_cast<float>(slot->left) * unitsPerAtlas,
                                         -static_cast<float>(slot->top) * unitsPerAtlas,
                                         static_cast<float>(slot->width) * unitsPerAtlas,
                                         static_cast<float>(slot->height) * unitsPerAtlas};
-                    Affine pen = Affine::translation(topLeft.x + glyph.x + shift.x, topLeft.y + glyph.y + shift.y);
+                    Affine pen = Affine::translation(topLeft.x + glyph.x, topLeft.y + glyph.y);
                     if (style.italic) pen.c = -0.2f;
                     my.addQuad(my.transform * pen, slotArea,
                                {static_cast<float>(slot->x), static_cast<float>(slot->y),
                                 static_cast<float>(slot->width), static_cast<float>(slot->height)},
                                prototype);
                 }
-                if (style.underline && layer == Letters && glyph.advance > 0) {
+                if (style.underline && !isOutline && glyph.advance > 0) {
                     prototype.edgeScale = 0;
                     prototype.edgeOffset = 1;
                     my.addQuad(my.transform,
@@ -431,27 +426,18 @@ void Canvas::popClip() {
     my.clips.pop_back();
 }
 
-void Canvas::pushMask(const Picture* picture, const Rect& area, bool inverted) {
+void Canvas::pushMask(const Picture* picture, const Rect& area) {
     State& my = *m_state;
     const bool usable = my.open && my.maskLevel < 250 && (!picture || picture->texture);
     my.masks.push_back(usable);
     if (!usable) return;
-    const Affine whole{static_cast<float>(my.width), 0, 0, static_cast<float>(my.height), 0, 0};
-    const ShaderVertex opaque{0, 0, 0, 0, ~0u, 0, plainEffect, 0, 1, 0};
-    // Raise the mask level everywhere, then lower it again inside the shape.
-    if (inverted) {
-        my.currentCall(MaskStep::Raise);
-        my.addQuad(whole, {0, 0, 1, 1}, {}, opaque);
-        ++my.maskLevel;
-    }
-    const MaskStep step = inverted ? MaskStep::Lower : MaskStep::Raise;
-    ShaderVertex prototype = opaque;
+    ShaderVertex prototype{0, 0, 0, 0, ~0u, 0, plainEffect, 0, 1, 0};
     if (picture)
-        prototype.texture = my.textureIndex(picture->texture.get(), step);
+        prototype.texture = my.textureIndex(picture->texture.get(), MaskStep::Raise);
     else
-        my.currentCall(step);
+        my.currentCall(MaskStep::Raise);
     my.addQuad(my.transform, area, picture ? picture->pixels : Rect{}, prototype);
-    if (!inverted) ++my.maskLevel;
+    ++my.maskLevel;
 }
 
 void Canvas::popMask() {

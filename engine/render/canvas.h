@@ -46,9 +46,8 @@ class Canvas {
     // its bounding box is used.
     void pushClip(const Rect& area);
     void popClip();
-    // Limits drawing to the opaque parts of a picture, or, if `inverted`, to the transparent ones. Without a picture,
-    // the whole rectangle is opaque.
-    void pushMask(const Picture* picture, const Rect& area, bool inverted);
+    // Limits drawing to the opaque parts of a picture. Without a picture, the whole rectangle is opaque.
+    void pushMask(const Picture* picture, const Rect& area);
     void popMask();
 
     void setMaterial(const Material& material);

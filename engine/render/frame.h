@@ -34,7 +34,6 @@ struct PixelRect {
 enum class MaskStep : uint8_t {
     None,
     Raise,  // adds 1 inside the drawn shape
-    Lower,  // subtracts 1 inside the drawn shape
     Reset   // ends a mask: sets all higher levels back to the current one
 };
 

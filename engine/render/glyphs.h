@@ -29,7 +29,7 @@ const std::vector<FontFace*>& facesWithFallbacks(std::string_view name);
 const FontFace* fontFace(uint32_t number);
 
 // A texture with all glyphs that are in use. Instead of colours, it stores the distance of each pixel to the glyph's
-// edge, so that one drawing serves all text sizes, outlines and shadows. A thread draws new glyphs, so their text
+// edge, so that one drawing serves all text sizes and outlines. A thread draws new glyphs, so their text
 // appears some frames later.
 class GlyphAtlas {
   public:

@@ -255,7 +255,6 @@ void Painter::draw(const DrawCall& one, int width, int height, bool intoTexture)
         // Pixels in the mask that ends still have a higher level. MaskStep::Reset sets them to the current level.
         glStencilFunc(one.step == MaskStep::Reset ? GL_LESS : GL_EQUAL, one.maskLevel, 0xff);
         const unsigned change = one.step == MaskStep::Raise   ? GL_INCR
-                                : one.step == MaskStep::Lower ? GL_DECR
                                 : one.step == MaskStep::Reset ? GL_REPLACE
                                                               : GL_KEEP;
         glStencilOp(GL_KEEP, GL_KEEP, change);

@@ -77,7 +77,7 @@ std::shared_ptr<const Picture> findPicture(std::string_view address) {
 }
 
 // Adds the glyphs for a part of a run that uses a single font face.
-void addGlyphs(const TextRun& run, int runIndex, size_t from, size_t to, const FontFace& face, float letterGap,
+void addGlyphs(const TextRun& run, int runIndex, size_t from, size_t to, const FontFace& face,
                std::vector<Letter>& letters) {
     static hb_buffer_t* buffer = hb_buffer_create();
     hb_buffer_clear_contents(buffer);
@@ -98,7 +98,7 @@ void addGlyphs(const TextRun& run, int runIndex, size_t from, size_t to, const F
         letter.glyph.atlasEntry = face.number << 16 | (infos[i].codepoint & 0xffff);
         letter.glyph.x = static_cast<float>(positions[i].x_offset) * scale;
         letter.glyph.y = -static_cast<float>(positions[i].y_offset) * scale;
-        letter.glyph.advance = static_cast<float>(positions[i].x_advance) * scale + letterGap;
+        letter.glyph.advance = static_cast<float>(positions[i].x_advance) * scale;
         letter.glyph.run = runIndex;
         letter.glyph.byte = static_cast<int>(infos[i].cluster);
         size_t at = infos[i].cluster;
@@ -109,11 +109,11 @@ void addGlyphs(const TextRun& run, int runIndex, size_t from, size_t to, const F
     }
 }
 
-void addGlyphsOfRun(const TextRun& run, int index, float letterGap, std::vector<Letter>& letters) {
+void addGlyphsOfRun(const TextRun& run, int index, std::vector<Letter>& letters) {
     if (run.pictureWidth > 0) {
         Letter letter;
         letter.glyph.run = index;
-        letter.glyph.advance = run.pictureWidth + letterGap;
+        letter.glyph.advance = run.pictureWidth;
         letter.character = 0xfffc;
         // Centre the picture on the height of the letters.
         letter.descent = std::max(0.f, run.pictureHeight / 2 - 0.35f * run.style.size);
@@ -134,7 +134,7 @@ void addGlyphsOfRun(const TextRun& run, int index, float letterGap, std::vector<
                            : face && (joinsPrevious(character) || isSpace(character)) ? face
                                                                                       : faceFor(chain, character);
         if (wanted != face || lineEnd) {
-            if (face && start > from) addGlyphs(run, index, from, start, *face, letterGap, letters);
+            if (face && start > from) addGlyphs(run, index, from, start, *face, letters);
             face = wanted;
             from = start;
         }
@@ -148,12 +148,12 @@ void addGlyphsOfRun(const TextRun& run, int index, float letterGap, std::vector<
             letters.push_back(letter);
         }
     }
-    if (face && from < run.text.size()) addGlyphs(run, index, from, run.text.size(), *face, letterGap, letters);
+    if (face && from < run.text.size()) addGlyphs(run, index, from, run.text.size(), *face, letters);
 }
 
 }  // namespace
 
-void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap, float letterGap) {
+void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap) {
     if (m_shown.hasAllGlyphs) {
         auto before = std::make_shared<const TextBlock>(std::move(*this));
         m_shown = {before->m_shown.frame, Clock::sinceStart(), false, before->m_shown.origin, {}, before};
@@ -169,7 +169,7 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
     letters.clear();
     for (size_t i = 0; i < m_runs.size(); ++i) {
         if (m_runs[i].pictureWidth > 0) m_pictures[i] = findPicture(m_runs[i].picture);
-        addGlyphsOfRun(m_runs[i], static_cast<int>(i), letterGap, letters);
+        addGlyphsOfRun(m_runs[i], static_cast<int>(i), letters);
     }
 
     const float emptyAscent = ascent * m_runs.back().style.size, emptyDescent = descent * m_runs.back().style.size;
@@ -190,7 +190,7 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
             if (end > first && !sameCharacter && canBreakBetween(letters[end - 1].character, letter.character))
                 lastBreak = end;
             if (wrapWidth > 0 && end > first && !sameCharacter && !isSpace(letter.character) &&
-                width + letter.glyph.advance - letterGap > wrapWidth + 0.01f) {
+                width + letter.glyph.advance > wrapWidth + 0.01f) {
                 if (lastBreak > first) end = lastBreak;
                 break;
             }
@@ -206,7 +206,7 @@ void TextBlock::set(std::vector<TextRun> runs, float wrapWidth, TextAlign align,
             up = std::max(up, letters[i].ascent);
             down = std::max(down, letters[i].descent);
             pen += letters[i].glyph.advance;
-            if (!isSpace(letters[i].character) && letters[i].character != '\n') line.width = pen - letterGap;
+            if (!isSpace(letters[i].character) && letters[i].character != '\n') line.width = pen;
         }
         if (end == first) {
             up = emptyAscent;

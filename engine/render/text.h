@@ -20,8 +20,6 @@ struct TextStyle {
     bool underline = false;
     float outline = 0;  // width in design units
     Color outlineColor{0, 0, 0, 1};
-    Vec2 shadowOffset;
-    Color shadowColor{0, 0, 0, 0};
 };
 
 // A part of a text that has one style, or a picture within the text.
@@ -53,7 +51,7 @@ class TextBlock {
     };
 
     // With `wrapWidth` 0, lines end only at line breaks.
-    void set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap = 0, float letterGap = 0);
+    void set(std::vector<TextRun> runs, float wrapWidth, TextAlign align, float lineGap = 0);
 
     float width() const { return m_width; }
     float height() const { return m_height; }

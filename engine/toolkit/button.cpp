@@ -147,12 +147,6 @@ void Button::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle
     const float down = static_cast<float>(std::clamp((now - m_pressedAt) / 0.06, 0.0, 1.0));
     const float up = static_cast<float>(std::clamp((now - m_releasedAt) / 0.18, 0.0, 1.0));
     const float depth = m_isPressed ? down : 1 - ease(Ease::OutBack, up);
-    if (m_pressEffect == "dark") {
-        DrawStyle darker = style;
-        darker.brightness -= 0.18f * std::max(0.f, depth);
-        Label::drawContent(canvas, toPixels, darker);
-        return;
-    }
     const float scale = 1 - 0.06f * depth, w = width() / 2, h = height() / 2;
     const Affine place =
         toPixels * Affine::translation(w, h) * Affine::scaling(scale, scale) * Affine::translation(-w, -h);

@@ -244,10 +244,6 @@ void Component::construct(const PackageComponent& item) {
     setSizeSilently(size.x, size.y);
     m_pivotX = pivot.x;
     m_pivotY = pivot.y;
-    m_minSize = root.pair("min");
-    m_maxSize = root.pair("max");
-    if (const std::vector<float> margin = root.numbers("margin"); margin.size() == 4)
-        m_margin = {margin[0], margin[1], margin[2], margin[3]};
     if (root.has("opaque")) setOpaque(root.flag("opaque"));
     const std::string overflow = root.text("overflow");
     m_clips = overflow == "hidden" || overflow == "scroll";
@@ -307,7 +303,6 @@ void Component::construct(const PackageComponent& item) {
     }
     if (const std::string* mask = root.find("mask")) {
         m_mask = child(*mask);
-        m_maskInverted = root.flag("mask-inverted");
     }
     for (const LayoutElement& element : root.children)
         if (element.tag == "transition") m_transitions.push_back(new Transition(this, element));
@@ -347,25 +342,12 @@ void Component::onScreenChanged(bool onScreen) {
         if (one->parent() == this) one->onScreenChanged(onScreen && one->shown());
 }
 
-Vec2 Component::clampSize(Vec2 size) const {
-    size = {std::max(size.x, m_minSize.x), std::max(size.y, m_minSize.y)};
-    if (m_maxSize.x > 0) size.x = std::min(size.x, m_maxSize.x);
-    if (m_maxSize.y > 0) size.y = std::min(size.y, m_maxSize.y);
-    return size;
-}
-
 void Component::sizeChanged() {
     if (m_scrollPane) requestLayout();
 }
 
-Rect Component::viewArea() const {
-    return {m_margin.x, m_margin.y, std::max(0.f, width() - m_margin.x - m_margin.width),
-            std::max(0.f, height() - m_margin.y - m_margin.height)};
-}
-
 Vec2 Component::contentOffset() const {
-    const Vec2 corner{m_margin.x, m_margin.y};
-    return m_scrollPane ? corner + m_scrollPane->offset() : corner;
+    return m_scrollPane ? m_scrollPane->offset() : Vec2{};
 }
 
 void Component::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
@@ -376,7 +358,7 @@ void Component::drawContent(Canvas& canvas, const Affine& toPixels, const DrawSt
         canvas.setTransform(toPixels * m_mask->transformToParent());
         const Picture* picture = nullptr;
         if (const auto* image = dynamic_cast<Image*>(m_mask)) picture = image->picture();
-        canvas.pushMask(picture, {0, 0, m_mask->width(), m_mask->height()}, m_maskInverted);
+        canvas.pushMask(picture, {0, 0, m_mask->width(), m_mask->height()});
     }
     const Vec2 offset = contentOffset();
     const std::vector<Widget*>& order = drawingOrder();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <typeinfo>
 
@@ -50,9 +51,7 @@ class Component : public Widget {
     }
     bool opaque() const { return m_opaque; }
     ScrollPane* scrollPane() const override { return m_scrollPane; }
-    // Returns the area within the margins. The positions of children are relative to its top left corner.
-    Rect viewArea() const override;
-    // Returns the origin of the children's coordinates, which the margin and scrolling move.
+    // Returns the origin of the children's coordinates, which scrolling moves.
     Vec2 contentOffset() const;
 
     // Raised when the finger is released after moving by more than a fifth of the screen's width along x or y. Passes
@@ -83,7 +82,7 @@ class Component : public Widget {
     virtual void childrenChanged();
     virtual void childBoundsChanged(Widget* child);
     void shownChanged() override;
-    Vec2 clampSize(Vec2 size) const override;
+    Vec2 clampSize(Vec2 size) const override { return {std::max(size.x, 0.f), std::max(size.y, 0.f)}; }
     bool changesChildren(const Controller* controller) const;
     // Calls ensureBounds() in the next layout phase.
     void requestLayout();
@@ -95,9 +94,7 @@ class Component : public Widget {
     ScrollPane* m_scrollPane = nullptr;
     Widget* m_mask = nullptr;
     const PackageComponent* m_packageComponent = nullptr;
-    Rect m_margin;              // left, top, right, bottom
-    Vec2 m_minSize, m_maxSize;  // limits of the size; 0 for none
-    bool m_opaque = false, m_clips = false, m_maskInverted = false, m_onScreen = false;
+    bool m_opaque = false, m_clips = false, m_onScreen = false;
 
   private:
     friend class Widget;

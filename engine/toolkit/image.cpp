@@ -53,22 +53,6 @@ void Image::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle&
     canvas.picture(*m_picture, {0, 0, width(), height()}, m_tiled);
 }
 
-void MovieClip::setFrame(int frame) {
-    m_frame = frameCount() > 0 ? std::clamp(frame, 0, frameCount() - 1) : 0;
-    m_shownAt = Clock::time();
-}
-
-int MovieClip::frame() const {
-    if (!m_playing || frameCount() == 0) return m_frame;
-    return (m_frame + static_cast<int>((Clock::time() - m_shownAt) / m_interval)) % frameCount();
-}
-
-void MovieClip::setPlaying(bool playing) {
-    if (playing == m_playing) return;
-    setFrame(frame());
-    m_playing = playing;
-}
-
 void MovieClip::setup(const LayoutElement& element) {
     m_color = element.color("color");
     m_interval = std::max(0.001f, element.number("interval", 0.1f));
@@ -81,14 +65,13 @@ void MovieClip::setup(const LayoutElement& element) {
     }
     if (!m_frames.empty()) setSizeSilently(m_frames[0]->width, m_frames[0]->height);
     Widget::setup(element);
-    setFrame(static_cast<int>(element.number("frame")));
-    m_playing = element.flag("playing", true);
 }
 
 void MovieClip::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (m_frames.empty()) return;
     applyTint(canvas, m_color);
-    canvas.picture(*m_frames[static_cast<size_t>(frame())], {0, 0, width(), height()});
+    canvas.picture(*m_frames[static_cast<size_t>(Clock::time() / m_interval) % m_frames.size()],
+                   {0, 0, width(), height()});
 }
 
 }  // namespace engine::ui

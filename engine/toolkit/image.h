@@ -34,11 +34,6 @@ class Image : public Widget {
 // Shows a sequence of pictures as an animation.
 class MovieClip : public Widget {
   public:
-    bool playing() const { return m_playing; }
-    void setPlaying(bool playing);
-    int frame() const;
-    void setFrame(int frame);
-    int frameCount() const { return static_cast<int>(m_frames.size()); }
     Color color() const override { return m_color; }
     void setColor(Color color) override { m_color = color; }
     void setup(const LayoutElement& element) override;
@@ -49,9 +44,7 @@ class MovieClip : public Widget {
   private:
     std::vector<std::shared_ptr<const Picture>> m_frames;
     Color m_color;
-    double m_interval = 0.1, m_shownAt = 0;
-    int m_frame = 0;  // frame at the time m_shownAt; the current one is computed from the time since
-    bool m_playing = true;
+    double m_interval = 0.1;
 };
 
 }  // namespace engine::ui

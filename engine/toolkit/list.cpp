@@ -39,12 +39,8 @@ void List::onDestroy() {
 void List::setup(const LayoutElement& element) {
     if (const std::string item = element.text("item"); !item.empty()) defaultItem = "ui://" + item;
     const std::string layout = element.text("layout", "column");
-    m_layout = layout == "row"     ? Arrangement::Row
-               : layout == "grid"  ? Arrangement::Grid
-               : layout == "pages" ? Arrangement::Pages
-                                   : Arrangement::Column;
+    m_layout = layout == "row" ? Arrangement::Row : layout == "grid" ? Arrangement::Grid : Arrangement::Column;
     m_columns = static_cast<int>(element.number("columns"));
-    m_lines = static_cast<int>(element.number("lines"));
     const std::vector<float> gaps = element.numbers("gap");
     if (!gaps.empty()) m_lineGap = m_columnGap = gaps[0];
     if (gaps.size() > 1) m_columnGap = gaps[1];
@@ -53,10 +49,7 @@ void List::setup(const LayoutElement& element) {
     m_isSelectable = element.text("select") == "single";
     m_emptyHint = element.text("empty");
     m_fitItems = element.flag("fit-items");
-    if (const std::vector<float> margin = element.numbers("margin"); margin.size() == 4)
-        m_margin = {margin[0], margin[1], margin[2], margin[3]};
-    const bool isHorizontal = m_layout == Arrangement::Row || m_layout == Arrangement::Pages;
-    const std::string scroll = element.text("scroll", isHorizontal ? "horizontal" : "vertical");
+    const std::string scroll = element.text("scroll", m_layout == Arrangement::Row ? "horizontal" : "vertical");
     m_clips = scroll != "none" && element.text("overflow") != "visible";
     if (scroll != "none") {
         m_scrollPane = new ScrollPane(this, scroll != "vertical", scroll != "horizontal");
@@ -231,17 +224,16 @@ int List::itemIndexOf(const Widget* row) const {
 namespace {
 using Arrangement = List::Arrangement;
 
-// Computes the positions of cells one after another: in a column, in a row, in a grid line by line, or in pages.
+// Computes the positions of cells one after another: in a column, in a row, or in a grid line by line.
 class CellPositions {
   public:
-    CellPositions(Arrangement layout, int columns, int lines, Vec2 gap, Vec2 view)
-        : m_layout(layout), m_columns(columns), m_lines(lines), m_gap(gap), m_view(view) {}
+    CellPositions(Arrangement layout, int columns, Vec2 gap, float viewWidth)
+        : m_layout(layout), m_columns(columns), m_gap(gap), m_viewWidth(viewWidth) {}
 
     Rect nextCellArea(float width, float height) {
-        if (m_layout == Arrangement::Pages) return nextOnPage(width, height);
         const bool row = m_layout == Arrangement::Row;
         const bool grid = m_layout == Arrangement::Grid || (!row && m_columns > 1);
-        const bool full = m_columns > 0 ? m_inLine >= m_columns : m_at.x + width > m_view.x + 0.5f;
+        const bool full = m_columns > 0 ? m_inLine >= m_columns : m_at.x + width > m_viewWidth + 0.5f;
         if (m_inLine > 0 && ((grid && full) || (!row && !grid))) {
             m_at = {0, m_at.y + m_lineHeight + m_gap.y};
             m_inLine = 0;
@@ -255,26 +247,14 @@ class CellPositions {
         return place;
     }
 
-    // Returns where the line or page of the last cell begins, in the scroll direction.
+    // Returns where the line of the last cell begins, in the scroll direction.
     float lineStart() const { return m_lineStart; }
 
   private:
-    Rect nextOnPage(float width, float height) {
-        const int columns =
-            std::max(1, m_columns > 0 ? m_columns : static_cast<int>((m_view.x + m_gap.x) / (width + m_gap.x)));
-        const int lines =
-            std::max(1, m_lines > 0 ? m_lines : static_cast<int>((m_view.y + m_gap.y) / (height + m_gap.y)));
-        const int onPage = m_count % (columns * lines), page = m_count / (columns * lines);
-        ++m_count;
-        m_lineStart = static_cast<float>(page) * m_view.x;
-        return {m_lineStart + static_cast<float>(onPage % columns) * (width + m_gap.x),
-                static_cast<float>(onPage / columns) * (height + m_gap.y), width, height};
-    }
-
     Arrangement m_layout;
-    int m_columns, m_lines, m_inLine = 0, m_count = 0;
-    Vec2 m_gap, m_view, m_at;
-    float m_lineHeight = 0, m_lineStart = 0;
+    int m_columns, m_inLine = 0;
+    Vec2 m_gap, m_at;
+    float m_viewWidth, m_lineHeight = 0, m_lineStart = 0;
 };
 
 float alignmentOffset(const std::string& align, float room) {
@@ -285,7 +265,7 @@ float alignmentOffset(const std::string& align, float room) {
 
 void List::positionCells() {
     const Rect view = viewArea();
-    CellPositions positions(m_layout, m_columns, m_lines, {m_columnGap, m_lineGap}, {view.width, view.height});
+    CellPositions positions(m_layout, m_columns, {m_columnGap, m_lineGap}, view.width);
     float width = 0, height = 0;
     for (Cell& cell : m_cells) {
         cell.area = positions.nextCellArea(cell.area.width, cell.area.height);
@@ -304,7 +284,7 @@ void List::positionCells() {
         for (Cell& cell : m_cells) {
             cell.area.x += shift.x;
             cell.area.y += shift.y;
-            cell.lineStart += m_layout == Arrangement::Row || m_layout == Arrangement::Pages ? shift.x : shift.y;
+            cell.lineStart += m_layout == Arrangement::Row ? shift.x : shift.y;
         }
     }
     if (m_scrollPane) m_scrollPane->setContentSize(width, height);
@@ -363,7 +343,7 @@ void List::estimateSizes() {
 std::pair<int, int> List::cellsInView() const {
     const Rect view = viewArea();
     const Vec2 offset = m_scrollPane ? m_scrollPane->offset() : Vec2{};
-    const bool isHorizontal = m_layout == Arrangement::Row || m_layout == Arrangement::Pages;
+    const bool isHorizontal = m_layout == Arrangement::Row;
     const float from = isHorizontal ? -offset.x : -offset.y, to = from + (isHorizontal ? view.width : view.height);
     auto first = std::ranges::upper_bound(m_cells, from, {}, &Cell::lineStart);
     if (first != m_cells.begin())
@@ -529,9 +509,9 @@ void List::resizeToFit(int count, float minimum) {
             most = {std::max(most.x, place.x + place.width), std::max(most.y, place.y + place.height)};
         }
         if (m_layout == Arrangement::Row)
-            setWidth(std::max(minimum, most.x - least.x + m_margin.x + m_margin.width));
+            setWidth(std::max(minimum, most.x - least.x));
         else
-            setHeight(std::max(minimum, most.y - least.y + m_margin.y + m_margin.height));
+            setHeight(std::max(minimum, most.y - least.y));
     }
     ensureBounds();
 }

@@ -12,12 +12,12 @@
 
 namespace engine::ui {
 
-// A list of rows in a column, a row, a grid or pages. Rows can be of different components. setNumItems() creates and
+// A list of rows in a column, a row or a grid. Rows can be of different components. setNumItems() creates and
 // renders all rows; in virtual mode, only those in view. Reused rows keep their controllers' pages, texts and effects,
 // while visibility, scale and opacity are reset.
 class List : public Component {
   public:
-    enum class Arrangement { Column, Row, Grid, Pages };
+    enum class Arrangement { Column, Row, Grid };
     using Renderer = std::function<void(int index, Widget* row)>;
 
     List();
@@ -93,7 +93,7 @@ class List : public Component {
     // Position and size of a row in the list's content. In virtual mode, the row itself may not exist.
     struct Cell {
         Rect area;
-        float lineStart = 0;    // where its line or page begins, in the scroll direction
+        float lineStart = 0;    // where its line begins, in the scroll direction
         bool measured = false;  // virtual mode: the size is that of a rendered row, not an estimate
     };
     // Calls a function with an item, and with its index if the function takes it.
@@ -125,7 +125,7 @@ class List : public Component {
     Arrangement m_layout = Arrangement::Column;
     std::string m_align, m_valign;
     bool m_isSelectable = false;
-    int m_columns = 0, m_lines = 0, m_selected = -1;
+    int m_columns = 0, m_selected = -1;
     float m_lineGap = 0, m_columnGap = 0;
     bool m_virtual = false, m_fitItems = false, m_isUpdating = false;
 };

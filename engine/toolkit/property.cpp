@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "engine/toolkit/button.h"
-#include "engine/toolkit/image.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/text_field.h"
 #include "engine/toolkit/widget.h"
@@ -13,9 +12,9 @@ namespace engine::ui {
 static const struct {
     const char* name;
     int animatedNumbers;
-} propertyKinds[] = {{"visible", 0},    {"at", 2},    {"size", 2},     {"scale", 2},     {"turn", 1},  {"alpha", 1},
-                     {"color", 4},      {"text", 0},  {"picture", 0},  {"font-size", 1}, {"grey", 0},  {"touchable", 0},
-                     {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"playing", 0},   {"frame", 0}, {"order", 0}};
+} propertyKinds[] = {{"visible", 0},    {"at", 2},    {"size", 2},     {"scale", 2},     {"turn", 1}, {"alpha", 1},
+                     {"color", 4},      {"text", 0},  {"picture", 0},  {"font-size", 1}, {"grey", 0}, {"touchable", 0},
+                     {"brightness", 1}, {"flash", 4}, {"dissolve", 1}, {"order", 0}};
 static_assert(sizeof propertyKinds / sizeof *propertyKinds == static_cast<size_t>(Property::Count));
 
 std::optional<Property> propertyByName(std::string_view name) {
@@ -39,7 +38,6 @@ PropertyValue parseProperty(Property property, std::string_view text) {
         case Property::Visible:
         case Property::Grey:
         case Property::Touchable:
-        case Property::Playing:
             value.n[0] = text == "yes";
             break;
         case Property::Color:
@@ -100,13 +98,6 @@ PropertyValue readProperty(const Widget* widget, Property property) {
             return color(widget->flash());
         case Property::Dissolve:
             return {{widget->dissolve()}, {}};
-        case Property::Playing:
-            if (const auto* clip = dynamic_cast<const MovieClip*>(widget)) return {{clip->playing() ? 1.f : 0.f}, {}};
-            return {};
-        case Property::Frame:
-            if (const auto* clip = dynamic_cast<const MovieClip*>(widget))
-                return {{static_cast<float>(clip->frame())}, {}};
-            return {};
         case Property::Order:
             return {{static_cast<float>(widget->sortingOrder())}, {}};
         case Property::Count:
@@ -165,12 +156,6 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             break;
         case Property::Dissolve:
             widget->setDissolve(n[0]);
-            break;
-        case Property::Playing:
-            if (auto* clip = dynamic_cast<MovieClip*>(widget)) clip->setPlaying(n[0] != 0);
-            break;
-        case Property::Frame:
-            if (auto* clip = dynamic_cast<MovieClip*>(widget)) clip->setFrame(static_cast<int>(n[0]));
             break;
         case Property::Order:
             widget->setSortingOrder(static_cast<int>(n[0]));

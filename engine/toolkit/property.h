@@ -31,8 +31,6 @@ enum class Property {
     Brightness,
     Flash,
     Dissolve,
-    Playing,
-    Frame,
     Order,
     Count
 };

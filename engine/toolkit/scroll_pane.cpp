@@ -103,8 +103,7 @@ void ScrollPane::scrollBottom(bool animated) {
 
 void ScrollPane::scrollToView(Widget* child, bool animated, bool first) {
     if (!child) return;
-    const Rect view = m_owner->viewArea();
-    const Vec2 corner = child->localToWidget(m_owner, Vec2{}) - Vec2{view.x, view.y} - offset();
+    const Vec2 corner = child->localToWidget(m_owner, Vec2{}) - offset();
     scrollToView(Rect{corner.x, corner.y, child->width(), child->height()}, animated, first);
 }
 

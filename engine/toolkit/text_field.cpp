@@ -183,7 +183,7 @@ void hideCharactersAfter(std::vector<TextRun>& runs, int characters) {
         if (at == run.text.size()) continue;
         TextRun rest = run;
         rest.text.erase(0, at);
-        rest.style.color.a = rest.style.outlineColor.a = rest.style.shadowColor.a = 0;
+        rest.style.color.a = rest.style.outlineColor.a = 0;
         rest.style.underline = false;
         if (at == 0) {
             run = rest;
@@ -302,24 +302,15 @@ void TextField::setup(const LayoutElement& element) {
     m_style.color = element.color("color", m_style.color);
     m_style.italic = element.flag("italic");
     m_style.underline = element.flag("underline");
-    const auto afterCommas = [](const std::string& text, int commas) {
-        size_t at = 0;
-        for (int i = 0; i < commas && at != std::string::npos; ++i) at = text.find(',', at + (i > 0 ? 1 : 0));
-        return at == std::string::npos ? std::string() : text.substr(at + 1);
-    };
     if (const std::string* outline = element.find("outline")) {
         m_style.outline = element.number("outline");
-        m_style.outlineColor = parseColor(afterCommas(*outline, 1), m_style.outlineColor);
-    }
-    if (const std::string* shadow = element.find("shadow")) {
-        m_style.shadowOffset = element.pair("shadow");
-        m_style.shadowColor = parseColor(afterCommas(*shadow, 2), {0, 0, 0, 0.5f});
+        if (const size_t comma = outline->find(','); comma != std::string::npos)
+            m_style.outlineColor = parseColor(std::string_view(*outline).substr(comma + 1), m_style.outlineColor);
     }
     const std::string align = element.text("align");
     m_align = align == "center" ? TextAlign::Center : align == "right" ? TextAlign::Right : TextAlign::Left;
     m_valign = element.text("valign", "top");
     m_lineGap = element.number("line-gap");
-    m_letterGap = element.number("letter-gap");
     m_singleLine = element.flag("single-line");
     m_template = element.flag("template");
     m_markup = element.flag("markup");
@@ -408,7 +399,7 @@ void TextField::layOutBlock(float fontScale) const {
         run.pictureWidth *= fontScale;
         run.pictureHeight *= fontScale;
     }
-    m_block.set(std::move(all), wrapWidth(), m_align, m_lineGap * fontScale, m_letterGap * fontScale);
+    m_block.set(std::move(all), wrapWidth(), m_align, m_lineGap * fontScale);
 }
 
 void TextField::ensureBlock() const {

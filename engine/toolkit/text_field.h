@@ -54,7 +54,7 @@ class TextField : public Widget {
     TextStyle m_style;
     TextAlign m_align = TextAlign::Left;
     std::string m_valign = "top", m_autosize = "shrink";
-    float m_lineGap = 0, m_letterGap = 0;
+    float m_lineGap = 0;
     bool m_template = false, m_markup = false, m_singleLine = false, m_flashing = false;
     int m_typedCount = -1;  // number of characters that typeOut() has shown so far; -1 if it isn't running
     Ref<Tween> m_typing;

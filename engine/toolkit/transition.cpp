@@ -9,11 +9,8 @@
 #include "engine/base/clock.h"
 #include "engine/base/log.h"
 #include "engine/base/loop.h"
-#include "engine/scene/particles.h"
 #include "engine/scene/tween.h"
 #include "engine/toolkit/component.h"
-#include "engine/toolkit/controller.h"
-#include "engine/toolkit/graph.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/property.h"
 #include "engine/toolkit/root.h"
@@ -24,7 +21,7 @@ namespace {
 
 constexpr double forever = std::numeric_limits<double>::infinity();
 
-enum class StepKind { Tween, Set, Page, Play, Shake, Sound, Effect, Hook };
+enum class StepKind { Tween, Set, Play, Shake, Sound, Hook };
 
 // A value that a tween passes, and its time in seconds after the tween's beginning.
 struct Keyframe {
@@ -48,7 +45,7 @@ struct Step {
     int repeat = 0, times = 1;
     bool yoyo = false;
     float amount = 0;
-    std::string text;  // name of the page, transition, sound or effect
+    std::string text;  // name of the transition or sound
 
     double endTime() const { return repeat < 0 ? forever : time + duration * (repeat + 1); }
     bool isContinuous() const { return kind == StepKind::Tween || kind == StepKind::Shake; }
@@ -333,14 +330,6 @@ class TransitionRunner {
                     if (!state.set) data.applyValue(step, state.target, step.to);
                     state.set = true;
                     break;
-                case StepKind::Page: {
-                    const size_t colon = step.text.find(':');
-                    const auto* component = dynamic_cast<Component*>(state.target.get());
-                    Controller* controller = component ? component->controller(step.text.substr(0, colon)) : nullptr;
-                    if (controller && colon != std::string::npos)
-                        controller->setSelectedIndex(std::atoi(step.text.c_str() + colon + 1));
-                    break;
-                }
                 case StepKind::Play: {
                     const auto* component = dynamic_cast<Component*>(state.target.get());
                     Transition* other = component ? component->transition(step.text) : nullptr;
@@ -355,16 +344,12 @@ class TransitionRunner {
                 case StepKind::Sound:
                     if (Root::soundPlayer()) Root::soundPlayer()(step.text);
                     break;
-                case StepKind::Effect:
-                    if (auto* graph = dynamic_cast<Graph*>(state.target.get()))
-                        graph->setSceneObject(Effects::create(step.text));
-                    break;
                 default:
                     break;
             }
         if (self.isDestroyed() || data.callCount != callCount || label.empty()) return;
         // A <set> becomes several steps with the same label. Only the last one, of the kind Hook, runs the callback.
-        if (kind == StepKind::Set || kind == StepKind::Page) return;
+        if (kind == StepKind::Set) return;
         if (const auto hook = data.hooks.find(label); hook != data.hooks.end()) {
             const Action<> action = hook->second;
             // Catch exceptions of the callback, so that the transition continues.
@@ -410,15 +395,13 @@ static void addStepsOfSetElement(std::vector<Step>& steps, const Step& step, con
     for (const auto& [key, value] : one.attributes) {
         if (key == "target" || key == "time" || key == "label") continue;
         const std::optional<Property> property = propertyByName(key);
-        if (key != "page" && !property) {
+        if (!property) {
             one.logError("\"" + key + "\" is not a property that <set> can change");
             continue;
         }
         Step& state = steps.emplace_back(step);
-        state.kind = property ? StepKind::Set : StepKind::Page;
+        state.kind = StepKind::Set;
         state.duration = 0;
-        state.text = value;
-        if (!property) continue;
         state.property = *property;
         state.to = parseProperty(*property, value);
     }
@@ -451,9 +434,6 @@ static std::vector<Step> readSteps(const Component* owner, const LayoutElement& 
             step.text = one.text("transition");
         } else if (one.tag == "sound") {
             step.kind = StepKind::Sound;
-            step.text = one.text("name");
-        } else if (one.tag == "effect") {
-            step.kind = StepKind::Effect;
             step.text = one.text("name");
         }
         steps.push_back(std::move(step));

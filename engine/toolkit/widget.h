@@ -164,7 +164,7 @@ class Widget : public Object {
     // Returns null if the widget can't scroll its content.
     virtual ScrollPane* scrollPane() const { return nullptr; }
     // The part of the widget in which its content is visible.
-    virtual Rect viewArea() const { return {0, 0, width(), height()}; }
+    Rect viewArea() const { return {0, 0, width(), height()}; }
     // Updates the size of the content now, instead of in the next layout phase.
     virtual void ensureBounds() {}
     // The widget's own reaction to a tap on itself or a child. Runs before the onClick listeners.

@@ -25,22 +25,21 @@ Words operator+(Words a, const Words& b) {
 const Words common =
     words("name at size min max scale turn pivot anchor alpha visible touchable grey group relate data on");
 const Words textual = words(
-    "text font font-size color align valign autosize single-line line-gap letter-gap outline shadow italic underline "
+    "text font font-size color align valign autosize single-line line-gap outline italic underline "
     "template markup scroll-above");
 const Words nested = words("component text icon value min max checked pages linked");
 const Words changeable = words("visible at size scale turn alpha color text picture url icon font-size grey touchable");
 
 const std::map<std::string, Words> childAttributes = {
     {"image", common + words("picture color flip tiled")},
-    {"movieclip", common + words("frames count interval playing frame color")},
+    {"movieclip", common + words("frames count interval color")},
     {"loader", common + words("url fit align valign color")},
     {"text", common + textual},
     {"richtext", common + textual},
     {"input", common + textual + words("prompt password max-length restrict read-only")},
     {"graph", common + words("shape fill line radius")},
     {"group", common + words("layout gap skip-hidden")},
-    {"list",
-     common + words("item layout columns lines gap align valign scroll select fit-items overflow margin empty")},
+    {"list", common + words("item layout columns gap align valign scroll select fit-items overflow empty")},
     {"component", common + nested},
     {"button", common + nested},
     {"label", common + nested},
@@ -48,15 +47,14 @@ const std::map<std::string, Words> childAttributes = {
     {"slider", common + nested},
 };
 const Words rootAttributes = words(
-    "id kind size min max pivot overflow scroll margin opaque mask mask-inverted mode sound press title-shows "
+    "id kind size pivot overflow scroll opaque mask mode sound press title-shows "
     "reverse unbound");
 const std::map<std::string, Words> stepAttributes = {
     {"tween", words("target what from to keys time duration ease repeat yoyo label")},
-    {"set", changeable + words("target time page playing frame label")},
+    {"set", changeable + words("target time label")},
     {"play", words("target transition times time label")},
     {"shake", words("target amount duration time label")},
     {"sound", words("name time label")},
-    {"effect", words("target name time label")},
     {"hook", words("label time")},
 };
 const Words tweenable = words("at size scale turn alpha color brightness flash dissolve");

@@ -96,22 +96,18 @@ TEST_F(DrawingTest, NestedClipsIntersectUntilTheyArePopped) {
 
 TEST_F(DrawingTest, MasksLimitDrawingToAPicture) {
     const Picture left = makePicture({"w."}), top = makePicture({"w", "."});
-    const auto masked = [&](bool leftInverted, bool topInverted) {
-        draw([&](Canvas& canvas) {
-            canvas.pushMask(&left, {0, 0, 80, 80}, leftInverted);
-            canvas.pushMask(&top, {0, 0, 80, 80}, topInverted);
-            canvas.rectangle({0, 0, 80, 80}, {});
-            canvas.popMask();
-            canvas.rectangle({0, 80, 80, 10}, {});
-            canvas.popMask();
-            canvas.rectangle({90, 90, 10, 10}, {});
-        });
-        return std::vector<bool>{colorAt(20, 20) != 0, colorAt(60, 20) != 0, colorAt(20, 60) != 0,
-                                 colorAt(60, 60) != 0, colorAt(20, 85) != 0, colorAt(95, 95) != 0};
-    };
-    EXPECT_EQ(masked(false, false), (std::vector<bool>{true, false, false, false, false, true}));
-    EXPECT_EQ(masked(true, false), (std::vector<bool>{false, true, false, false, true, true}));
-    EXPECT_EQ(masked(false, true), (std::vector<bool>{false, false, true, false, false, true}));
+    draw([&](Canvas& canvas) {
+        canvas.pushMask(&left, {0, 0, 80, 80});
+        canvas.pushMask(&top, {0, 0, 80, 80});
+        canvas.rectangle({0, 0, 80, 80}, {});
+        canvas.popMask();
+        canvas.rectangle({0, 80, 80, 10}, {});
+        canvas.popMask();
+        canvas.rectangle({90, 90, 10, 10}, {});
+    });
+    for (const engine::Vec2 lit : {engine::Vec2{20, 20}, {95, 95}}) EXPECT_NE(colorAt(lit.x, lit.y), 0u);
+    for (const engine::Vec2 dark : {engine::Vec2{60, 20}, {20, 60}, {60, 60}, {20, 85}})
+        EXPECT_EQ(colorAt(dark.x, dark.y), 0u);
 }
 
 TEST_F(DrawingTest, ShapesFillTheirAreaWithSmoothEdges) {

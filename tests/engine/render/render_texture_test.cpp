@@ -41,7 +41,7 @@ TEST_F(RenderTextureTest, SupportsClipsMasksAndTransparency) {
             canvas.pushClip({0, 10, 25, 5});
             canvas.rectangle({0, 0, 50, 50}, Color::rgb(0x00ff00));
             canvas.popClip();
-            canvas.pushMask(&left, {0, 20, 50, 10}, false);
+            canvas.pushMask(&left, {0, 20, 50, 10});
             canvas.rectangle({0, 0, 50, 50}, {});
             canvas.popMask();
             canvas.rectangle({0, 40, 50, 10}, Color::rgb(0xff0000, 0.5f));

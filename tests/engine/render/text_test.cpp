@@ -68,24 +68,22 @@ TEST_F(DrawingTest, GlyphsStayWithinTheMeasuredSize) {
     EXPECT_GT(countLit({75, 0, 16, 100}), 0);
 }
 
-TEST_F(DrawingTest, OutlinesSurroundLettersAndShadowsAreOffset) {
+TEST_F(DrawingTest, OutlinesSurroundLetters) {
     TextRun run{"l", {}};
     run.style.size = 60;
     run.style.color = Color::rgb(0x00ff00);
     run.style.outline = 5;
     run.style.outlineColor = Color::rgb(0xff0000);
-    run.style.shadowOffset = {30, 0};
-    run.style.shadowColor = Color::rgb(0x0000ff);
     TextBlock one;
     one.set({run}, 0, TextAlign::Left);
     draw([&](Canvas& canvas) { canvas.text(one, {20, 10}); });
     std::string colors;
     for (int x = 0; x < 100; ++x) {
         const uint32_t color = colorAt(x, 45);
-        const char letter = color == 0xff0000 ? 'r' : color == 0x00ff00 ? 'g' : color == 0x0000ff ? 'b' : 0;
+        const char letter = color == 0xff0000 ? 'r' : color == 0x00ff00 ? 'g' : 0;
         if (letter && (colors.empty() || colors.back() != letter)) colors += letter;
     }
-    EXPECT_EQ(colors, "rgrb");
+    EXPECT_EQ(colors, "rgr");
 }
 
 TEST_F(DrawingTest, TheLanguageSelectsTheShapesOfChineseCharacters) {

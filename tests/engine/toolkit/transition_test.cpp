@@ -6,7 +6,6 @@ class TransitionTest : public ToolkitTest {
   protected:
     ui::Component* thing = build(R"(
         <component id="a" size="500,500">
-          <controller name="c" pages="0,1"/>
           <graph name="g" at="0,0" size="10,10"/>
           <transition name="t">
             <hook label="start" time="0"/>
@@ -14,7 +13,6 @@ class TransitionTest : public ToolkitTest {
             <hook label="half" time="0.5"/>
             <tween target="g" what="turn" to="90" time="0.2" duration="0.6" label="turned"/>
             <set target="g" time="0.6" alpha="0.5" label="fade"/>
-            <set time="0.7" page="c: 1"/>
             <hook label="late" time="0.9"/>
             <hook label="end" time="1"/>
           </transition>
@@ -58,7 +56,6 @@ TEST_F(TransitionTest, EveryHookRunsInOrderAtAnyTimeScale) {
         EXPECT_EQ(passed, one.passed);
         EXPECT_FALSE(t->playing());
     }
-    EXPECT_EQ(thing->controller("c")->selectedIndex(), 1);
     EXPECT_EQ(g->alpha(), 0.5f);
 }
 
