@@ -260,8 +260,10 @@ Routine GameManager::PreLoadBattleGameObject() {
     // Build every component once, so that its layout and the animation clips of its figures are loaded.
     for (const char* name : packages) {
         const ui::Package* package = ui::Package::add(name);
-        for (size_t i = 0; package && i < package->components().size(); ++i) {
-            if (ui::Component* one = ui::Package::createObject(name, package->components()[i]->name)) one->dispose();
+        if (!package) continue;
+        const auto components = package->components();  // a copy, because a log-out removes the package
+        for (const auto& component : components) {
+            if (ui::Component* one = ui::Package::createObject(name, component->name)) one->dispose();
             co_await NextFrame();
         }
     }

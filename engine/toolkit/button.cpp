@@ -4,11 +4,11 @@
 #include <cstdlib>
 
 #include "engine/base/clock.h"
+#include "engine/base/split.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/controller.h"
 #include "engine/toolkit/layout.h"
 #include "engine/toolkit/root.h"
-#include "engine/toolkit/text_field.h"
 
 namespace engine::ui {
 
@@ -39,14 +39,13 @@ Color Label::color() const {
     return title ? title->color() : Color{};
 }
 
-void Label::setTitleFontSize(float fontSize) {
-    if (TextField* field = titleField()) field->setFontSize(fontSize);
+void Label::setFontSize(float size) {
+    if (Widget* title = child("title")) title->setFontSize(size);
 }
 
-TextField* Label::titleField() const {
-    Widget* title = child("title");
-    if (auto* label = dynamic_cast<Label*>(title)) return label->titleField();
-    return dynamic_cast<TextField*>(title);
+float Label::fontSize() const {
+    const Widget* title = child("title");
+    return title ? title->fontSize() : 0;
 }
 
 void Label::setup(const LayoutElement& element) {
@@ -70,29 +69,22 @@ void Button::readOwnAttributes(const LayoutElement& root) {
     mode = kind == "check" ? Mode::Check : kind == "radio" ? Mode::Radio : Mode::Tap;
     sound = root.text("sound");
     m_buttonController = controller("button");
-    m_pressEffect = m_buttonController && changesChildren(m_buttonController) ? "none" : root.text("press", "shrink");
+    m_shrinksWhenPressed = root.text("press") != "none" && !(m_buttonController && changesChildren(m_buttonController));
 }
 
 void Button::setup(const LayoutElement& element) {
     Label::setup(element);
     if (element.has("checked")) setSelected(element.flag("checked"));
-    if (const std::string* linked = element.find("linked"); linked && parent()) {
-        const size_t colon = linked->find(':');
+    if (const std::vector<std::string> linked = splitText(element.text("linked"), ':'); linked.size() == 2) {
         // Search all ancestors, because a list's row can be linked to the component around the list.
         Controller* controller = nullptr;
         for (Component* one = parent(); one && !controller; one = one->parent())
-            controller = one->controller(std::string_view(*linked).substr(0, colon));
-        if (controller && colon != std::string::npos)
-            linkToPage(controller, std::atoi(linked->c_str() + colon + 1));
-        else
-            element.logError("there is no controller for \"" + *linked + "\"");
+            controller = one->controller(linked[0]);
+        if (!controller) return element.logError("there is no controller \"" + linked[0] + "\"");
+        m_linkedController = controller;
+        m_linkedPage = std::atoi(linked[1].c_str());
+        if (mode != Mode::Tap) setSelected(controller->selectedIndex() == m_linkedPage);
     }
-}
-
-void Button::linkToPage(Controller* controller, int page) {
-    m_linkedController = controller;
-    m_linkedPage = page;
-    if (controller && mode != Mode::Tap) setSelected(controller->selectedIndex() == page);
 }
 
 void Button::controllerChanged(Controller* controller) {
@@ -138,7 +130,7 @@ void Button::handleTap() {
 }
 
 void Button::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
-    if (m_pressEffect == "none" || m_pressedAt < 0) {
+    if (!m_shrinksWhenPressed || m_pressedAt < 0) {
         Label::drawContent(canvas, toPixels, style);
         return;
     }

@@ -5,7 +5,6 @@
 namespace engine::ui {
 
 class Controller;
-class TextField;
 
 // A component with a text and an icon, which are shown by its children "title" and "icon".
 class Label : public Component {
@@ -18,10 +17,8 @@ class Label : public Component {
     void setIcon(std::string_view url) override;
     void setColor(Color color) override;  // colour of the title
     Color color() const override;
-    void setTitleFontSize(float fontSize);
-    // Returns the text field that shows the title, or null if there is none. If the title is a nested label, returns
-    // that label's text field.
-    TextField* titleField() const;
+    void setFontSize(float size) override;
+    float fontSize() const override;
     void setup(const LayoutElement& element) override;
 };
 
@@ -38,7 +35,6 @@ class Button : public Label {
     bool selected() const { return m_selected; }
     void setSelected(bool selected);
 
-    void linkToPage(Controller* controller, int page);
     // Name of the sound effect. "none" is silent; an empty name stands for clickSound().
     std::string sound;
     // Plays the sound of all buttons that have none of their own. The game sets it.
@@ -61,8 +57,7 @@ class Button : public Label {
     Controller* m_buttonController = nullptr;
     Ref<Controller> m_linkedController;
     int m_linkedPage = 0;
-    bool m_selected = false, m_isPressed = false;
-    std::string m_pressEffect = "shrink";
+    bool m_selected = false, m_isPressed = false, m_shrinksWhenPressed = true;
     double m_pressedAt = -1, m_releasedAt = -1;
 };
 

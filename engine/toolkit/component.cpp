@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/base/log.h"
+#include "engine/base/split.h"
 #include "engine/render/canvas.h"
 #include "engine/toolkit/controller.h"
 #include "engine/toolkit/graph.h"
@@ -237,7 +238,7 @@ void Component::construct(const PackageComponent& item) {
     } const inside;
     if (depth > 50) throw std::runtime_error("layout: " + item.file + " contains itself");
 
-    m_packageComponent = &item;
+    m_packageComponent = item.shared_from_this();
     name = item.name;
     const LayoutElement& root = *item.layout();
     const Vec2 size = root.pair("size"), pivot = root.pair("pivot");
@@ -282,11 +283,10 @@ void Component::construct(const PackageComponent& item) {
         if (auto* group = dynamic_cast<Group*>(one); group && !group->group()) group->ensureBounds();
     for (const auto& [child, element] : made) {
         for (const std::string& rule : splitText(element->text("relate"), ';')) {
-            const size_t colon = rule.find(':');
-            const std::string target = rule.substr(0, colon);
-            Widget* found = target == "parent" ? this : this->child(target);
-            if (found && colon != std::string::npos)
-                child->relate(found, std::string_view(rule).substr(colon + 1));
+            const std::vector<std::string> parts = splitText(rule, ':');
+            Widget* target = parts.size() != 2 ? nullptr : parts[0] == "parent" ? this : this->child(parts[0]);
+            if (target)
+                child->relate(target, parts[1]);
             else
                 element->logError("there is no child for \"" + rule + "\"");
         }
@@ -301,9 +301,7 @@ void Component::construct(const PackageComponent& item) {
         else
             child->setText(*text);
     }
-    if (const std::string* mask = root.find("mask")) {
-        m_mask = child(*mask);
-    }
+    if (const std::string* mask = root.find("mask")) m_mask = child(*mask);
     for (const LayoutElement& element : root.children)
         if (element.tag == "transition") m_transitions.push_back(new Transition(this, element));
 
@@ -316,10 +314,10 @@ void Component::construct(const PackageComponent& item) {
 void Component::setup(const LayoutElement& element) {
     Widget::setup(element);
     for (const std::string& rule : splitText(element.text("pages"), ';')) {
-        const size_t colon = rule.find(':');
-        Controller* found = controller(rule.substr(0, colon));
-        if (found && colon != std::string::npos)
-            selectPage(found, splitText(rule.substr(colon + 1), ',').front());
+        const std::vector<std::string> parts = splitText(rule, ':');
+        Controller* found = parts.size() == 2 ? controller(parts[0]) : nullptr;
+        if (found)
+            selectPage(found, parts[1]);
         else
             element.logError("there is no controller for \"" + rule + "\"");
     }
@@ -351,14 +349,13 @@ Vec2 Component::contentOffset() const {
 }
 
 void Component::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
-    const Rect view = viewArea();
-    if (m_clips) canvas.pushClip(view);
+    if (m_clips) canvas.pushClip(localArea());
     const bool masked = m_mask && m_mask->shown();
     if (masked) {
         canvas.setTransform(toPixels * m_mask->transformToParent());
         const Picture* picture = nullptr;
         if (const auto* image = dynamic_cast<Image*>(m_mask)) picture = image->picture();
-        canvas.pushMask(picture, {0, 0, m_mask->width(), m_mask->height()});
+        canvas.pushMask(picture, m_mask->localArea());
     }
     const Vec2 offset = contentOffset();
     const std::vector<Widget*>& order = drawingOrder();
@@ -368,8 +365,7 @@ void Component::drawContent(Canvas& canvas, const Affine& toPixels, const DrawSt
         // Skip children that are out of view. Their content may reach beyond their bounds, by up to their own size.
         if (m_scrollPane && one->m_rotation == 0 && one->m_scaleX == 1 && one->m_scaleY == 1) {
             const float w = one->width(), h = one->height(), x = one->left() + offset.x, y = one->top() + offset.y;
-            if (x > view.x + view.width + w || y > view.y + view.height + h || x + 2 * w < view.x || y + 2 * h < view.y)
-                continue;
+            if (x > width() + w || y > height() + h || x + 2 * w < 0 || y + 2 * h < 0) continue;
         }
         one->draw(canvas, toPixels, style);
     }
@@ -378,11 +374,8 @@ void Component::drawContent(Canvas& canvas, const Affine& toPixels, const DrawSt
 }
 
 Widget* Component::hitTest(Vec2 localPoint) {
-    if (!shown() || !touchable()) return nullptr;
-    for (const Group* group = m_group; group; group = group->group())
-        if (!group->touchable()) return nullptr;
-    const bool inside = Rect{0, 0, width(), height()}.contains(localPoint);
-    if (m_clips && !viewArea().contains(localPoint)) return m_opaque && inside ? this : nullptr;
+    const bool inside = localArea().contains(localPoint);
+    if (!takesTouches() || (m_clips && !inside)) return nullptr;
 
     Widget* weak = nullptr;
     const std::vector<Widget*> order = drawingOrder();

@@ -59,7 +59,7 @@ class Component : public Widget {
     DistinctEvent<Vec2> onSwipe;
 
     // Returns the component of a package from which this one was built, or null.
-    const PackageComponent* packageComponent() const { return m_packageComponent; }
+    const PackageComponent* packageComponent() const { return m_packageComponent.get(); }
     // Runs once, when all children, controllers and transitions exist.
     virtual void ConstructFromXML() {}
 
@@ -93,7 +93,7 @@ class Component : public Widget {
     std::vector<Transition*> m_transitions;
     ScrollPane* m_scrollPane = nullptr;
     Widget* m_mask = nullptr;
-    const PackageComponent* m_packageComponent = nullptr;
+    std::shared_ptr<const PackageComponent> m_packageComponent;
     bool m_opaque = false, m_clips = false, m_onScreen = false;
 
   private:

@@ -127,7 +127,7 @@ void Animator::connectHooks() {
             clip->setHook(label, {this, [this, label] { node()->sendMessage(label); }});
 }
 
-void Animator::startClip(std::string_view clip) {
+void Animator::play(std::string_view clip) {
     ui::Transition* next = transition(clip);
     if (!next) return;
     connectHooks();
@@ -139,25 +139,21 @@ void Animator::startClip(std::string_view clip) {
         next->play({}, -1);
     else
         next->play({this, [this] {
-                        if (!keepsLastFrame(m_clip)) startClip("idle");
+                        if (!keepsLastFrame(m_clip)) play("idle");
                     }});
-}
-
-void Animator::play(std::string_view clip) {
-    startClip(clip);
 }
 
 void Animator::setTrigger(std::string_view trigger) {
     static const std::pair<std::string_view, std::string_view> clips[] = {
         {"IsAtk", "attack"}, {"IsHit", "gethit"}, {"IsStand", "standby"}, {"IsRun", "run"}, {"IsDie", "death"}};
     const auto* known = std::ranges::find(clips, trigger, &std::pair<std::string_view, std::string_view>::first);
-    startClip(known == std::end(clips) ? trigger : known->second);
+    play(known == std::end(clips) ? trigger : known->second);
 }
 
 void Animator::setBool(std::string_view name, bool value) {
     const std::string_view clip = name == "Death" ? "death" : name == "openbox" ? "open" : "";
     if (clip.empty() || value == isPlaying(clip)) return;
-    startClip(value ? clip : "idle");
+    play(value ? clip : "idle");
 }
 
 void Animator::setSpeed(double speed) {
@@ -192,7 +188,7 @@ void Animator::onEnable() {
     if (!target) return;
     if (m_enableCount != target->m_enableCount) {
         m_enableCount = target->m_enableCount;
-        startClip("idle");
+        play("idle");
     } else if (ui::Transition* clip = transition(m_clip)) {
         clip->setTimeScale(m_speed);
     }

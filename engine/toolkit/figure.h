@@ -80,7 +80,6 @@ class Animator : public Behaviour {
   private:
     Figure* figure() const;
     ui::Transition* transition(std::string_view clip) const;
-    void startClip(std::string_view clip);
     void connectHooks();
 
     std::string m_clip;

@@ -15,12 +15,7 @@ void Graph::setup(const LayoutElement& element) {
     m_decoration = m_shape == "none";
     m_fill = element.color("fill", {1, 1, 1, 0});
     m_radius = element.number("radius");
-    if (const std::string* line = element.find("line")) {
-        m_line = element.number("line");
-        const size_t comma = line->find(',');
-        if (comma != std::string::npos)
-            m_lineColor = parseColor(std::string_view(*line).substr(comma + 1), {0, 0, 0, 1});
-    }
+    element.readLine("line", m_line, m_lineColor);
     Widget::setup(element);
 }
 
@@ -63,12 +58,11 @@ void Graph::onDestroy() {
 }
 
 void Graph::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
-    const Rect place{0, 0, width(), height()};
     const bool visible = m_fill.a > 0 || (m_line > 0 && m_lineColor.a > 0);
     if (visible && m_shape == "rect")
-        canvas.rectangle(place, m_fill, m_radius, m_line, m_lineColor);
+        canvas.rectangle(localArea(), m_fill, m_radius, m_line, m_lineColor);
     else if (visible && m_shape == "ellipse")
-        canvas.ellipse(place, m_fill, m_line, m_lineColor);
+        canvas.ellipse(localArea(), m_fill, m_line, m_lineColor);
     if (!m_sceneObject) return;
     positionHolder();
     drawNode(m_sceneObject, canvas, toPixels * Affine::scaling(1, -1));

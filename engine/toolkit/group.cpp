@@ -42,7 +42,7 @@ const Group* Group::groupMovingBoth(const Widget* one, const Widget* other) {
 
 void Group::shownChanged() {
     const std::vector<Widget*> members = m_members;
-    for (Widget* one : members) one->setShownByGroup(shown());
+    for (Widget* one : members) one->setShownFlag(one->m_shownByGroup, shown());
     Widget::shownChanged();
 }
 

@@ -50,7 +50,7 @@ void Image::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle&
     if (m_flipX || m_flipY)
         canvas.setTransform(toPixels * Affine::translation(m_flipX ? width() : 0, m_flipY ? height() : 0) *
                             Affine::scaling(m_flipX ? -1.f : 1.f, m_flipY ? -1.f : 1.f));
-    canvas.picture(*m_picture, {0, 0, width(), height()}, m_tiled);
+    canvas.picture(*m_picture, localArea(), m_tiled);
 }
 
 void MovieClip::setup(const LayoutElement& element) {
@@ -70,8 +70,7 @@ void MovieClip::setup(const LayoutElement& element) {
 void MovieClip::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (m_frames.empty()) return;
     applyTint(canvas, m_color);
-    canvas.picture(*m_frames[static_cast<size_t>(Clock::time() / m_interval) % m_frames.size()],
-                   {0, 0, width(), height()});
+    canvas.picture(*m_frames[static_cast<size_t>(Clock::time() / m_interval) % m_frames.size()], localArea());
 }
 
 }  // namespace engine::ui

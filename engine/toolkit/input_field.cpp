@@ -68,7 +68,7 @@ void InputField::focus() {
     m_caret = static_cast<int>(m_text.size());
     Device::textEvents().add({this, &InputField::handleText});
     Device::keyEvents().add({this, &InputField::handleKey});
-    const Rect onRoot = localToRoot(Rect{0, 0, width(), height()});
+    const Rect onRoot = localToRoot(localArea());
     const float scale = Root::inst().scale();
     Device::beginTyping({onRoot.x * scale, onRoot.y * scale, onRoot.width * scale, onRoot.height * scale});
     m_dirty = true;

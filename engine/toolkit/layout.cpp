@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/base/log.h"
+#include "engine/base/split.h"
 #include "engine/toolkit/shorthand.h"
 
 namespace engine {
@@ -118,8 +119,11 @@ std::vector<float> LayoutElement::numbers(std::string_view name) const {
 
 Vec2 LayoutElement::pair(std::string_view name, Vec2 fallback) const {
     const std::string* value = find(name);
-    if (!value || value->empty()) return fallback;
-    const char* at = value->c_str();
+    return value && !value->empty() ? parsePair(*value) : fallback;
+}
+
+Vec2 parsePair(const std::string& text) {
+    const char* at = text.c_str();
     Vec2 result;
     result.x = readNumber(at);
     while (*at && *at != ',') ++at;
@@ -132,16 +136,21 @@ Color LayoutElement::color(std::string_view name, Color fallback) const {
     return value ? parseColor(*value, fallback) : fallback;
 }
 
-std::vector<std::string> splitText(std::string_view text, char separator) {
-    std::vector<std::string> parts;
-    while (!text.empty()) {
-        std::string_view part = text.substr(0, text.find(separator));
-        text.remove_prefix(std::min(text.size(), part.size() + 1));
-        while (part.starts_with(' ')) part.remove_prefix(1);
-        while (part.ends_with(' ')) part.remove_suffix(1);
-        parts.emplace_back(part);
-    }
-    return parts;
+void LayoutElement::readLine(std::string_view name, float& width, Color& color) const {
+    const std::vector<std::string> parts = splitText(text(name), ',');
+    if (!parts.empty()) width = std::strtof(parts[0].c_str(), nullptr);
+    if (parts.size() > 1) color = parseColor(parts[1], color);
+}
+
+Vec2 LayoutElement::alignment(Vec2 fallback) const {
+    const auto fraction = [this](std::string_view name, float otherwise) {
+        const std::string word = text(name);
+        return word == "left" || word == "top"        ? 0
+               : word == "center" || word == "middle" ? 0.5f
+               : word == "right" || word == "bottom"  ? 1
+                                                      : otherwise;
+    };
+    return {fraction("align", fallback.x), fraction("valign", fallback.y)};
 }
 
 bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::string>& texts, std::string& fault) {

@@ -36,11 +36,15 @@ class LayoutElement {
     std::vector<float> numbers(std::string_view name) const;
     Vec2 pair(std::string_view name, Vec2 fallback = {}) const;
     Color color(std::string_view name, Color fallback = {}) const;
+    // Reads the width and the colour of a line, such as "4, #1f3263". Doesn't change what the layout leaves out.
+    void readLine(std::string_view name, float& width, Color& color) const;
+    // Reads `align` and `valign`: 0 is left or top, 0.5 the middle, and 1 right or bottom.
+    Vec2 alignment(Vec2 fallback = {}) const;
 };
 
 Color parseColor(std::string_view text, Color fallback = {});
-// Returns the parts without the spaces around them.
-std::vector<std::string> splitText(std::string_view text, char separator);
+// Reads a pair of numbers, such as "10,20". A single number counts for both.
+Vec2 parsePair(const std::string& text);
 // Reads translated texts into `texts`, by the widget they belong to ("MsgBoxUI/AdBox/n24"). Returns false if the XML
 // isn't well-formed; `fault` then describes the error, with its line.
 bool parseStrings(std::string_view xml, std::unordered_map<std::string, std::string>& texts, std::string& fault);

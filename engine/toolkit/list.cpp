@@ -44,8 +44,7 @@ void List::setup(const LayoutElement& element) {
     const std::vector<float> gaps = element.numbers("gap");
     if (!gaps.empty()) m_lineGap = m_columnGap = gaps[0];
     if (gaps.size() > 1) m_columnGap = gaps[1];
-    m_align = element.text("align");
-    m_valign = element.text("valign");
+    m_alignment = element.alignment();
     m_isSelectable = element.text("select") == "single";
     m_emptyHint = element.text("empty");
     m_fitItems = element.flag("fit-items");
@@ -111,12 +110,8 @@ Widget* List::addItemFromPool(std::string_view url) {
     return row ? addChild(row) : nullptr;
 }
 
-void List::removeChildToPool(Widget* row) {
-    if (row && row->parent() == this) returnToPool(row);
-}
-
 void List::removeChildToPoolAt(int index) {
-    removeChildToPool(childAt(index));
+    returnToPool(childAt(index));
 }
 
 void List::removeChildrenToPool() {
@@ -221,84 +216,53 @@ int List::itemIndexOf(const Widget* row) const {
 
 // ---- Positions
 
-namespace {
-using Arrangement = List::Arrangement;
-
-// Computes the positions of cells one after another: in a column, in a row, or in a grid line by line.
-class CellPositions {
-  public:
-    CellPositions(Arrangement layout, int columns, Vec2 gap, float viewWidth)
-        : m_layout(layout), m_columns(columns), m_gap(gap), m_viewWidth(viewWidth) {}
-
-    Rect nextCellArea(float width, float height) {
-        const bool row = m_layout == Arrangement::Row;
-        const bool grid = m_layout == Arrangement::Grid || (!row && m_columns > 1);
-        const bool full = m_columns > 0 ? m_inLine >= m_columns : m_at.x + width > m_viewWidth + 0.5f;
-        if (m_inLine > 0 && ((grid && full) || (!row && !grid))) {
-            m_at = {0, m_at.y + m_lineHeight + m_gap.y};
-            m_inLine = 0;
-            m_lineHeight = 0;
-        }
-        const Rect place{m_at.x, m_at.y, width, height};
-        m_lineStart = row ? m_at.x : m_at.y;
-        m_at.x += width + m_gap.x;
-        m_lineHeight = std::max(m_lineHeight, height);
-        ++m_inLine;
-        return place;
-    }
-
-    // Returns where the line of the last cell begins, in the scroll direction.
-    float lineStart() const { return m_lineStart; }
-
-  private:
-    Arrangement m_layout;
-    int m_columns, m_inLine = 0;
-    Vec2 m_gap, m_at;
-    float m_viewWidth, m_lineHeight = 0, m_lineStart = 0;
-};
-
-float alignmentOffset(const std::string& align, float room) {
-    if (room <= 0 || align.empty()) return 0;
-    return align == "center" || align == "middle" ? room / 2 : align == "right" || align == "bottom" ? room : 0;
-}
-}  // namespace
-
+// Places the cells one after another: in a column, in a row, or in a grid line by line.
 void List::positionCells() {
-    const Rect view = viewArea();
-    CellPositions positions(m_layout, m_columns, {m_columnGap, m_lineGap}, view.width);
-    float width = 0, height = 0;
+    Vec2 next;
+    float lineHeight = 0, fullWidth = 0, fullHeight = 0;
+    int countInLine = 0;
     for (Cell& cell : m_cells) {
-        cell.area = positions.nextCellArea(cell.area.width, cell.area.height);
-        cell.lineStart = positions.lineStart();
-        width = std::max(width, cell.area.x + cell.area.width);
-        height = std::max(height, cell.area.y + cell.area.height);
+        Rect& area = cell.area;
+        const bool isFull = m_columns > 0 ? countInLine >= m_columns : next.x + area.width > width() + 0.5f;
+        if (countInLine > 0 && (m_layout == Arrangement::Column || (m_layout == Arrangement::Grid && isFull))) {
+            next = {0, next.y + lineHeight + m_lineGap};
+            lineHeight = 0;
+            countInLine = 0;
+        }
+        area.x = next.x;
+        area.y = next.y;
+        next.x += area.width + m_columnGap;
+        lineHeight = std::max(lineHeight, area.height);
+        ++countInLine;
+        fullWidth = std::max(fullWidth, area.x + area.width);
+        fullHeight = std::max(fullHeight, area.y + area.height);
     }
     // Align each line of a grid by itself, because the last one may be shorter.
     for (size_t i = 0, end = 0; m_layout == Arrangement::Grid && i < m_cells.size();) {
         while (end < m_cells.size() && m_cells[end].area.y == m_cells[i].area.y) ++end;
         const Rect last = m_cells[end - 1].area;
-        for (; i < end; ++i) m_cells[i].area.x += alignmentOffset(m_align, width - last.x - last.width);
+        for (; i < end; ++i) m_cells[i].area.x += (fullWidth - last.x - last.width) * m_alignment.x;
     }
-    const Vec2 shift{alignmentOffset(m_align, view.width - width), alignmentOffset(m_valign, view.height - height)};
-    if (shift.x > 0 || shift.y > 0) {
-        for (Cell& cell : m_cells) {
-            cell.area.x += shift.x;
-            cell.area.y += shift.y;
-            cell.lineStart += m_layout == Arrangement::Row ? shift.x : shift.y;
-        }
+    for (Cell& cell : m_cells) {
+        cell.area.x += std::max(0.f, width() - fullWidth) * m_alignment.x;
+        cell.area.y += std::max(0.f, height() - fullHeight) * m_alignment.y;
     }
-    if (m_scrollPane) m_scrollPane->setContentSize(width, height);
+    if (m_scrollPane) m_scrollPane->setContentSize(fullWidth, fullHeight);
+}
+
+// Applies `fit-items`: a row gets the list's width, or its height if the rows are side by side.
+void List::fitRow(Widget* row) const {
+    if (m_fitItems && m_layout == Arrangement::Column) row->setWidth(width());
+    if (m_fitItems && m_layout == Arrangement::Row) row->setHeight(height());
 }
 
 void List::arrangeRows() {
     if (m_virtual || m_isUpdating || isDestroyed()) return;
     const UpdateScope scope(m_isUpdating);
-    const Rect view = viewArea();
     m_cells.resize(m_children.size());
     for (size_t i = 0; i < m_cells.size(); ++i) {
         Widget* row = m_children[i];
-        if (m_fitItems && m_layout == Arrangement::Column && m_columns < 2) row->setWidth(view.width);
-        if (m_fitItems && m_layout == Arrangement::Row) row->setHeight(view.height);
+        fitRow(row);
         m_cells[i].area.width = row->width();
         m_cells[i].area.height = row->height();
     }
@@ -318,7 +282,6 @@ void List::arrangeRows() {
 // Estimates the sizes of rows that don't exist yet. Takes the size of the first rendered row with the same component,
 // or else the size in the component's layout.
 void List::estimateSizes() {
-    const Rect view = viewArea();
     const auto sizeOf = [this](const std::string& url) {
         const auto known = m_estimatedSizes.find(url);
         if (known != m_estimatedSizes.end()) return known->second;
@@ -333,26 +296,25 @@ void List::estimateSizes() {
             cell.area.width = size.x;
             cell.area.height = size.y;
         }
-        if (m_fitItems && m_layout == Arrangement::Column) cell.area.width = view.width;
-        if (m_fitItems && m_layout == Arrangement::Row) cell.area.height = view.height;
+        if (m_fitItems && m_layout == Arrangement::Column) cell.area.width = width();
+        if (m_fitItems && m_layout == Arrangement::Row) cell.area.height = height();
     }
 }
 
 // Returns the index of the first cell in view and the index after the last one. A binary search keeps this fast in long
 // lists.
 std::pair<int, int> List::cellsInView() const {
-    const Rect view = viewArea();
-    const Vec2 offset = m_scrollPane ? m_scrollPane->offset() : Vec2{};
-    const bool isHorizontal = m_layout == Arrangement::Row;
-    const float from = isHorizontal ? -offset.x : -offset.y, to = from + (isHorizontal ? view.width : view.height);
-    auto first = std::ranges::upper_bound(m_cells, from, {}, &Cell::lineStart);
+    const Vec2 position = m_scrollPane ? m_scrollPane->position() : Vec2{};
+    const bool isRow = m_layout == Arrangement::Row;
+    const auto start = [isRow](const Cell& cell) { return isRow ? cell.area.x : cell.area.y; };
+    const auto size = [isRow](const Cell& cell) { return isRow ? cell.area.width : cell.area.height; };
+    const float from = isRow ? position.x : position.y, to = from + (isRow ? width() : height());
+    auto first = std::ranges::upper_bound(m_cells, from, {}, start);
+    // All cells in a line of a grid begin at the same height. Continue with the first of them.
     if (first != m_cells.begin())
-        first = std::ranges::lower_bound(m_cells.begin(), first, std::prev(first)->lineStart, {}, &Cell::lineStart);
-    const auto last = std::ranges::lower_bound(first, m_cells.end(), to, {}, &Cell::lineStart);
-    const auto end = [isHorizontal](const Rect& place) {
-        return isHorizontal ? place.x + place.width : place.y + place.height;
-    };
-    while (first != last && end(first->area) <= from) ++first;
+        first = std::ranges::lower_bound(m_cells.begin(), first, start(*std::prev(first)), {}, start);
+    const auto last = std::ranges::lower_bound(first, m_cells.end(), to, {}, start);
+    while (first != last && start(*first) + size(*first) <= from) ++first;
     return {static_cast<int>(first - m_cells.begin()), static_cast<int>(last - m_cells.begin())};
 }
 
@@ -368,7 +330,7 @@ void List::renderVisible() {
         return Vec2{cell.x, cell.y};
     };
     const Vec2 position = m_scrollPane ? m_scrollPane->position() : Vec2{};
-    const Rect shown{position.x, position.y, viewArea().width, viewArea().height};
+    const Rect shown{position.x, position.y, width(), height()};
     const int endOfRows = std::min(m_firstRow + static_cast<int>(m_rows.size()), numItems());
     int anchor = m_firstRow;
     while (anchor < endOfRows && !shown.contains(positionOf(anchor))) ++anchor;
@@ -413,20 +375,18 @@ void List::renderVisible() {
                 addChildAt(row, depth);
                 m_rows[i] = row;
             }
-            const Rect expected = m_cells[static_cast<size_t>(item)].area;
-            if (m_fitItems && m_layout == Arrangement::Column) row->setWidth(expected.width);
-            if (m_fitItems && m_layout == Arrangement::Row) row->setHeight(expected.height);
+            fitRow(row);
             if ((isNew || renderAll) && render) tryOrLog("list row", [&] { render(item, row); });
             if (isDestroyed()) return;
+            fitRow(row);
             // The renderer may have changed the number of rows or removed this one.
             if (item >= numItems()) break;
             if (m_rows[i] != row) continue;
             ++depth;
             Cell& cell = m_cells[static_cast<size_t>(item)];
             cell.measured = true;
-            const Vec2 size{m_fitItems && m_layout == Arrangement::Column ? expected.width : row->width(),
-                            m_fitItems && m_layout == Arrangement::Row ? expected.height : row->height()};
-            if (size == Vec2{expected.width, expected.height}) continue;
+            const Vec2 size{row->width(), row->height()};
+            if (size == Vec2{cell.area.width, cell.area.height}) continue;
             cell.area.width = size.x;
             cell.area.height = size.y;
             m_estimatedSizes.try_emplace(itemProvider ? addressOfItem(item) : defaultItem, size);
@@ -528,12 +488,11 @@ void List::handleRowTap(TouchEvent& event) {
     const int index = itemIndexOf(row);
     if (index < 0) return;
     if (m_isSelectable) setSelectedIndex(index);
-    onClickItem.raise(row);
     // A tap on a part of the row that has a listener, such as a button, doesn't count as a tap on the row.
     for (Widget* one = event.target; one && one != row; one = one->parent()) {
         // A nested list always adds one click listener to its rows. Don't count it if that list does nothing on a tap.
         const auto* inner = dynamic_cast<const List*>(one->parent());
-        const bool usesTaps = !inner || inner->m_tapped || inner->m_isSelectable || !inner->onClickItem.empty();
+        const bool usesTaps = !inner || inner->m_tapped || inner->m_isSelectable;
         if (one->onClick.size() > (usesTaps ? 0U : 1U)) return;
     }
     const std::function<void(int)> tapped = m_tapped;  // a copy, as the call may replace it

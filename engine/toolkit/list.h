@@ -64,11 +64,9 @@ class List : public Component {
     Widget* addItemFromPool(std::string_view url = {});
     Widget* getFromPool(std::string_view url = {});
     void returnToPool(Widget* row);
-    void removeChildToPool(Widget* row);
     void removeChildToPoolAt(int index);
     void removeChildrenToPool();
 
-    DistinctEvent<Widget*> onClickItem;
     int selectedIndex() const { return m_selected; }
     void setSelectedIndex(int index);
 
@@ -93,7 +91,6 @@ class List : public Component {
     // Position and size of a row in the list's content. In virtual mode, the row itself may not exist.
     struct Cell {
         Rect area;
-        float lineStart = 0;    // where its line begins, in the scroll direction
         bool measured = false;  // virtual mode: the size is that of a rendered row, not an estimate
     };
     // Calls a function with an item, and with its index if the function takes it.
@@ -102,6 +99,7 @@ class List : public Component {
     void showRows(int count, Renderer render, std::function<void(int index)> tapped);
     void updateEmptyHint();
     std::string addressOfItem(int index) const;
+    void fitRow(Widget* row) const;
     void estimateSizes();
     void positionCells();
     void arrangeRows();
@@ -123,7 +121,7 @@ class List : public Component {
     bool m_positionsOutdated = false, m_rowsOutdated = false, m_viewOutdated = false;
     std::unordered_map<std::string, Vec2> m_estimatedSizes;  // by component
     Arrangement m_layout = Arrangement::Column;
-    std::string m_align, m_valign;
+    Vec2 m_alignment;
     bool m_isSelectable = false;
     int m_columns = 0, m_selected = -1;
     float m_lineGap = 0, m_columnGap = 0;

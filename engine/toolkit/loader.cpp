@@ -20,8 +20,7 @@ Loader::Loader() {
 
 void Loader::setup(const LayoutElement& element) {
     m_fit = element.text("fit", "scale");
-    m_align = element.text("align", "center");
-    m_valign = element.text("valign", "middle");
+    m_alignment = element.alignment(m_alignment);
     m_color = element.color("color");
     Component::setup(element);
     setUrl(element.text("url"));
@@ -106,11 +105,8 @@ void Loader::fitContent() {
     if (m_fit == "stretch") scale = {widthRatio, heightRatio};
     if (m_fit == "width") scale = {widthRatio, widthRatio};
     if (m_fit == "height") scale = {heightRatio, heightRatio};
-    const auto alignment = [](const std::string& word) {
-        return word == "left" || word == "top" ? 0.f : word == "right" || word == "bottom" ? 1.f : 0.5f;
-    };
-    m_contentArea = {(width() - size.x * scale.x) * alignment(m_align),
-                     (height() - size.y * scale.y) * alignment(m_valign), size.x * scale.x, size.y * scale.y};
+    const Vec2 scaled{size.x * scale.x, size.y * scale.y};
+    m_contentArea = {(width() - scaled.x) * m_alignment.x, (height() - scaled.y) * m_alignment.y, scaled.x, scaled.y};
     m_clips = m_fit == "fill";
     if (!shown) return;
     shown->setPivot(0, 0);
@@ -120,7 +116,7 @@ void Loader::fitContent() {
 
 void Loader::drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) {
     if (m_picture) {
-        if (m_clips) canvas.pushClip({0, 0, width(), height()});
+        if (m_clips) canvas.pushClip(localArea());
         Material material = canvas.material();
         material.tint = material.tint * m_color;
         canvas.setMaterial(material);

@@ -34,7 +34,6 @@ class Loader : public Component {
     static std::function<Loader*()>& factory();
 
   protected:
-    friend class Package;
     void drawContent(Canvas& canvas, const Affine& toPixels, const DrawStyle& style) override;
     void onDestroy() override;
     void sizeChanged() override;
@@ -54,7 +53,8 @@ class Loader : public Component {
     bool m_external = false;
     Ref<Component> m_component;
     Color m_color;
-    std::string m_fit, m_align, m_valign;
+    std::string m_fit;
+    Vec2 m_alignment{0.5f, 0.5f};
     Rect m_contentArea;
 };
 

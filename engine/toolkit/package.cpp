@@ -20,8 +20,6 @@ namespace {
 
 struct PackageRegistry {
     std::vector<std::unique_ptr<Package>> packages;
-    // Packages after removeAll(). They are kept because components that were made from them may still exist.
-    std::vector<std::unique_ptr<Package>> removed;
     std::unordered_map<std::string, std::function<Component*()>> classes;
     std::unordered_map<std::string, std::string> strings;
 };
@@ -38,7 +36,7 @@ std::string_view withoutScheme(std::string_view url) {
 }  // namespace
 
 std::string PackageComponent::url() const {
-    return "ui://" + package->id() + id();
+    return "ui://" + packageId + id();
 }
 
 const std::string& PackageComponent::id() const {
@@ -104,26 +102,18 @@ Package* Package::add(std::string_view path) {
     }
     for (const LayoutElement& picture : root->children)
         Pictures::registerId(name, root->text("id") + picture.text("id"), picture.text("name"));
-    // Reuse the package if it was removed before, because components may still refer to its items.
-    const auto before = std::ranges::find(packageRegistry().removed, name, [](const auto& one) { return one->m_name; });
-    auto package = before == packageRegistry().removed.end() ? std::make_unique<Package>() : std::move(*before);
-    if (before != packageRegistry().removed.end()) packageRegistry().removed.erase(before);
-    std::vector<std::unique_ptr<PackageComponent>> items = std::exchange(package->m_components, {});
+    auto package = std::make_unique<Package>();
     package->m_id = root->text("id");
     package->m_name = name;
-    package->m_folder = folder;
     for (const std::string& file : Assets::list(folder, "*.xml")) {
         if (file == "package.xml") continue;
-        const std::string itemName = file.substr(0, file.size() - 4);
-        const auto old = std::ranges::find_if(items, [&](const auto& one) { return one && one->name == itemName; });
-        auto item = old == items.end() ? std::make_unique<PackageComponent>() : std::move(*old);
-        item->package = package.get();
-        item->name = itemName;
+        const auto item = std::make_shared<PackageComponent>();
+        item->packageId = package->m_id;
+        item->package = name;
+        item->name = file.substr(0, file.size() - 4);
         item->file = folder + "/" + file;
-        package->m_components.push_back(std::move(item));
+        package->m_components.push_back(item);
     }
-    for (auto& one : items)
-        if (one) package->m_deletedComponents.push_back(std::move(one));
     packageRegistry().packages.push_back(std::move(package));
     return packageRegistry().packages.back().get();
 }
@@ -141,10 +131,7 @@ Package* Package::byId(std::string_view id) {
 }
 
 void Package::removeAll() {
-    for (auto& one : packageRegistry().packages) {
-        one->unloadAssets();
-        packageRegistry().removed.push_back(std::move(one));
-    }
+    for (const auto& one : packageRegistry().packages) one->unloadAssets();
     packageRegistry().packages.clear();
 }
 
@@ -247,8 +234,7 @@ bool Package::setStrings(std::string_view xml) {
 
 const std::string* Package::translatedText(const PackageComponent& item, std::string_view child) {
     if (packageRegistry().strings.empty()) return nullptr;
-    const auto found =
-        packageRegistry().strings.find(item.package->name() + "/" + item.name + "/" + std::string(child));
+    const auto found = packageRegistry().strings.find(item.package + "/" + item.name + "/" + std::string(child));
     return found == packageRegistry().strings.end() ? nullptr : &found->second;
 }
 

@@ -16,14 +16,13 @@ class LayoutElement;
 namespace engine::ui {
 
 class Component;
-class Package;
 class Widget;
 
-// A component in a package: its address and its layout, which is read at the first use.
-class PackageComponent {
+// A component in a package: its address and its layout, which is read at the first use. The components that were built
+// from it keep it, also after the package was removed.
+class PackageComponent : public std::enable_shared_from_this<PackageComponent> {
   public:
-    Package* package = nullptr;
-    std::string name, file;
+    std::string packageId, package, name, file;
     // Returns the id within the package, which the first call reads from the layout's first tag.
     const std::string& id() const;
     std::string url() const;  // "ui://" + package id + item id
@@ -52,7 +51,7 @@ class Package {
 
     const std::string& id() const { return m_id; }
     const std::string& name() const { return m_name; }
-    const std::vector<std::unique_ptr<PackageComponent>>& components() const { return m_components; }
+    const std::vector<std::shared_ptr<PackageComponent>>& components() const { return m_components; }
     const PackageComponent* component(std::string_view name) const;
     // Frees the package's pictures and layouts, which are read again when they are needed.
     void unloadAssets();
@@ -74,10 +73,8 @@ class Package {
     static const std::string* translatedText(const PackageComponent& item, std::string_view child);
 
   private:
-    std::string m_id, m_name, m_folder;
-    std::vector<std::unique_ptr<PackageComponent>> m_components;
-    // Components whose files were deleted. They are kept because widgets that were made from them may still exist.
-    std::vector<std::unique_ptr<PackageComponent>> m_deletedComponents;
+    std::string m_id, m_name;
+    std::vector<std::shared_ptr<PackageComponent>> m_components;
 };
 
 }  // namespace engine::ui

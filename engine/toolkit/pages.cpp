@@ -2,24 +2,23 @@
 
 #include <cstdlib>
 
+#include "engine/base/split.h"
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/controller.h"
 #include "engine/toolkit/layout.h"
 
 namespace engine::ui {
 
+// Reads a list of page numbers, such as "1,2".
 static uint64_t parsePages(const LayoutElement& element, const Controller* controller, std::string_view list) {
     uint64_t bits = 0;
-    const std::string text(list);
-    for (const char* at = text.c_str(); *at;) {
+    for (const std::string& number : splitText(list, ',')) {
         char* end = nullptr;
-        const long page = std::strtol(at, &end, 10);
-        if (end == at || page < 0 || page >= controller->pageCount() || page > 63)
-            element.logError("controller \"" + controller->name() + "\" has no page \"" + text + "\"");
+        const long page = std::strtol(number.c_str(), &end, 10);
+        if (*end || page < 0 || page >= controller->pageCount() || page > 63)
+            element.logError("controller \"" + controller->name() + "\" has no page \"" + number + "\"");
         else
             bits |= uint64_t{1} << page;
-        at = end == at ? at + 1 : end;
-        while (*at == ',' || *at == ' ') ++at;
     }
     return bits;
 }
@@ -34,12 +33,12 @@ Widget::Pages* Widget::Pages::read(Widget* widget, const LayoutElement& element)
     auto* pages = new Pages;
     if (on) {
         for (const std::string& rule : splitText(*on, ';')) {
-            const size_t colon = rule.find(':');
-            Controller* controller = widget->parent()->controller(rule.substr(0, colon));
-            if (!controller || colon == std::string::npos)
-                element.logError("there is no controller for \"" + *on + "\"");
+            const std::vector<std::string> parts = splitText(rule, ':');
+            Controller* controller = parts.size() == 2 ? widget->parent()->controller(parts[0]) : nullptr;
+            if (controller)
+                pages->conditions.push_back({controller, parsePages(element, controller, parts[1])});
             else
-                pages->conditions.push_back({controller, parsePages(element, controller, rule.substr(colon + 1))});
+                element.logError("there is no controller for \"" + *on + "\"");
         }
     }
     for (const LayoutElement& page : element.children) {
@@ -115,7 +114,7 @@ void Widget::Pages::apply(Widget* widget, const Controller* changed) {
                 writeProperty(widget, property, now);
             });
     }
-    widget->setShownByPages(shown);
+    widget->setShownFlag(widget->m_shownByPages, shown);
 }
 
 }  // namespace engine::ui

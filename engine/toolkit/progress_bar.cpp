@@ -8,10 +8,6 @@
 
 namespace engine::ui {
 
-static double fraction(double value, double min, double max) {
-    return max > min ? std::clamp((value - min) / (max - min), 0.0, 1.0) : 0;
-}
-
 void ProgressBar::readOwnAttributes(const LayoutElement& root) {
     m_bar = child("bar");
     m_barV = child("bar_v");
@@ -71,7 +67,7 @@ void ProgressBar::sizeChanged() {
 
 void ProgressBar::showValue(double value) {
     m_shown = value;
-    const float part = static_cast<float>(fraction(value, m_min, m_max));
+    const float part = m_max > m_min ? static_cast<float>(std::clamp((value - m_min) / (m_max - m_min), 0.0, 1.0)) : 0;
     if (m_bar) {
         const float full = width() - m_widthDelta;
         m_bar->setWidth(full * part);
@@ -95,55 +91,11 @@ void ProgressBar::setText(std::string_view text) {
     if (m_title) m_title->setText(text);
 }
 
-void Slider::readOwnAttributes(const LayoutElement& root) {
-    m_bar = child("bar");
-    m_grip = child("grip");
-    if (m_bar) m_widthDelta = width() - m_bar->width();
-    showValue();
-}
-
-void Slider::setup(const LayoutElement& element) {
-    Component::setup(element);
-    m_min = element.number("min", static_cast<float>(m_min));
-    m_max = element.number("max", static_cast<float>(m_max));
-    m_value = element.number("value", static_cast<float>(m_value));
-    showValue();
-    if (const std::string* text = element.find("text")) setText(*text);
-}
-
-std::string Slider::text() const {
-    const Widget* title = child("title");
-    return title ? title->text() : std::string();
-}
-
-void Slider::setText(std::string_view text) {
-    if (Widget* title = child("title")) title->setText(text);
-}
-
-void Slider::setMin(double min) {
-    m_min = min;
-    showValue();
-}
-
-void Slider::setMax(double max) {
-    m_max = max;
-    showValue();
-}
-
-void Slider::setValue(double value) {
-    m_value = value;
-    showValue();
-}
-
-void Slider::sizeChanged() {
-    Component::sizeChanged();
-    showValue();
-}
-
-void Slider::showValue() {
-    if (!m_bar) return;
-    m_bar->setWidth((width() - m_widthDelta) * static_cast<float>(fraction(m_value, m_min, m_max)));
-    if (m_grip) m_grip->setX(m_bar->x() + m_bar->width() - m_grip->width() / 2);
+void Slider::showValue(double value) {
+    ProgressBar::showValue(value);
+    const Widget* bar = child("bar");
+    Widget* grip = child("grip");
+    if (bar && grip) grip->setX(bar->x() + bar->width() - grip->width() / 2);
 }
 
 }  // namespace engine::ui

@@ -28,9 +28,9 @@ class ProgressBar : public Component {
   protected:
     void readOwnAttributes(const LayoutElement& root) override;
     void sizeChanged() override;
+    virtual void showValue(double value);
 
   private:
-    void showValue(double value);
     double m_min = 0, m_max = 100, m_value = 50, m_shown = 50;
     Widget* m_bar = nullptr;
     Widget* m_barV = nullptr;
@@ -41,29 +41,10 @@ class ProgressBar : public Component {
     bool m_reverse = false;
 };
 
-// A bar with a grip. The player can't move it.
-class Slider : public Component {
-  public:
-    double min() const { return m_min; }
-    double max() const { return m_max; }
-    double value() const { return m_value; }
-    void setMin(double min);
-    void setMax(double max);
-    void setValue(double value);
-    std::string text() const override;
-    void setText(std::string_view text) override;
-    void setup(const LayoutElement& element) override;
-
+// A bar whose child "grip" is at the end of the bar. The player can't move it.
+class Slider : public ProgressBar {
   protected:
-    void readOwnAttributes(const LayoutElement& root) override;
-    void sizeChanged() override;
-
-  private:
-    void showValue();
-    double m_min = 0, m_max = 100, m_value = 50;
-    Widget* m_bar = nullptr;
-    Widget* m_grip = nullptr;
-    float m_widthDelta = 0;
+    void showValue(double value) override;
 };
 
 }  // namespace engine::ui

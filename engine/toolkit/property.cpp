@@ -1,10 +1,6 @@
 #include "engine/toolkit/property.h"
 
-#include <cstdlib>
-
-#include "engine/toolkit/button.h"
 #include "engine/toolkit/layout.h"
-#include "engine/toolkit/text_field.h"
 #include "engine/toolkit/widget.h"
 
 namespace engine::ui {
@@ -28,7 +24,7 @@ int countAnimatedNumbers(Property property) {
     return propertyKinds[static_cast<int>(property)].animatedNumbers;
 }
 
-PropertyValue parseProperty(Property property, std::string_view text) {
+PropertyValue parseProperty(Property property, const std::string& text) {
     PropertyValue value;
     value.text = text;
     switch (property) {
@@ -47,16 +43,8 @@ PropertyValue parseProperty(Property property, std::string_view text) {
             break;
         }
         default: {
-            const char* at = value.text.c_str();
-            int count = 0;
-            while (*at && count < 4) {
-                char* end = nullptr;
-                value.n[count++] = std::strtof(at, &end);
-                at = end;
-                while (*at && *at != ',') ++at;
-                if (*at) ++at;
-            }
-            if (count == 1 && property == Property::Scale) value.n[1] = value.n[0];
+            const Vec2 pair = parsePair(text);
+            value.n[0] = pair.x, value.n[1] = pair.y;
         }
     }
     return value;
@@ -68,9 +56,9 @@ PropertyValue readProperty(const Widget* widget, Property property) {
         case Property::Visible:
             return {{widget->visible() ? 1.f : 0.f}, {}};
         case Property::At:
-            return {{widget->x() - widget->m_shift.x, widget->y() - widget->m_shift.y}, {}};
+            return {{widget->layoutPosition().x, widget->layoutPosition().y}, {}};
         case Property::Size:
-            return {{widget->width() - widget->m_stretch.x, widget->height() - widget->m_stretch.y}, {}};
+            return {{widget->layoutSize().x, widget->layoutSize().y}, {}};
         case Property::Scale:
             return {{widget->scaleX(), widget->scaleY()}, {}};
         case Property::Turn:
@@ -84,10 +72,7 @@ PropertyValue readProperty(const Widget* widget, Property property) {
         case Property::Picture:
             return {{}, widget->icon()};
         case Property::FontSize:
-            if (const auto* field = dynamic_cast<const TextField*>(widget)) return {{field->fontSize()}, {}};
-            if (const auto* label = dynamic_cast<const Label*>(widget))
-                if (const TextField* field = label->titleField()) return {{field->fontSize()}, {}};
-            return {};
+            return {{widget->fontSize()}, {}};
         case Property::Grey:
             return {{widget->greyed() ? 1.f : 0.f}, {}};
         case Property::Touchable:
@@ -113,10 +98,10 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             widget->setVisible(n[0] != 0);
             break;
         case Property::At:
-            widget->setPosition(n[0] + widget->m_shift.x, n[1] + widget->m_shift.y);
+            widget->setLayoutPosition({n[0], n[1]});
             break;
         case Property::Size:
-            widget->setLayoutSize({n[0] + widget->m_stretch.x, n[1] + widget->m_stretch.y});
+            widget->setLayoutSize({n[0], n[1]});
             break;
         case Property::Scale:
             widget->setScale(n[0], n[1]);
@@ -137,10 +122,7 @@ void writeProperty(Widget* widget, Property property, const PropertyValue& value
             widget->setIcon(value.text);
             break;
         case Property::FontSize:
-            if (auto* field = dynamic_cast<TextField*>(widget))
-                field->setFontSize(n[0]);
-            else if (auto* label = dynamic_cast<Label*>(widget))
-                label->setTitleFontSize(n[0]);
+            widget->setFontSize(n[0]);
             break;
         case Property::Grey:
             widget->setGreyed(n[0] != 0);

@@ -31,7 +31,7 @@ enum class Property {
     Brightness,
     Flash,
     Dissolve,
-    Order,
+    Order,  // set by the clips of figures, whose layouts tools/pack/rig.cpp writes
     Count
 };
 
@@ -43,10 +43,7 @@ struct PropertyValue {
 std::optional<Property> propertyByName(std::string_view name);
 // Returns how many numbers of a PropertyValue are animated; 0 if the property can't be.
 int countAnimatedNumbers(Property property);
-PropertyValue parseProperty(Property property, std::string_view text);
-
-// Positions and sizes are those in the layout: readProperty() leaves out the changes that relations and groups have
-// made since then, and writeProperty() adds them again.
+PropertyValue parseProperty(Property property, const std::string& text);
 PropertyValue readProperty(const Widget* widget, Property property);
 void writeProperty(Widget* widget, Property property, const PropertyValue& value);
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/base/log.h"
+#include "engine/base/split.h"
 #include "engine/toolkit/component.h"
 #include "engine/toolkit/group.h"
-#include "engine/toolkit/layout.h"
 
 namespace engine::ui {
 

@@ -133,33 +133,6 @@ void Root::drawWidget(Widget* widget, Canvas& canvas, const Affine& toPixels) {
 
 // ---- Windows
 
-void Root::showWindow(Window* window) {
-    if (!window || window->isDestroyed() || window->isShowing()) return;
-    const Ref<Window> still = window;
-    addChild(window);
-    if (!window->Init()) return removeChild(window);
-    // OnInit() may have hidden or disposed the window.
-    if (still && window->isShowing()) window->DoShowAnimation();
-}
-
-void Root::hideWindow(Window* window) {
-    if (window && window->isShowing()) window->DoHideAnimation();
-}
-
-void Root::hideWindowImmediately(Window* window, bool dispose) {
-    if (!window) return;
-    if (window->isShowing()) {
-        std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || one.get() == window; });
-        removeChild(window);
-        tryOrLog("OnHide", [&] { window->OnHide(); });
-    }
-    if (dispose || window->disposeWhenHidden) window->dispose();
-}
-
-void Root::bringToFront(Window* window) {
-    if (window && window->isShowing()) setChildIndex(window, numChildren() - 1);
-}
-
 Window* Root::topWindow() const {
     Window* top = nullptr;
     for (Widget* one : m_children) {
@@ -172,13 +145,13 @@ Window* Root::topWindow() const {
 void Root::showPopup(Widget* popup, Widget* target) {
     if (!popup || popup->isDestroyed()) return;
     const Ref<Widget> still = popup;
-    std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || one.get() == popup; });
-    m_popups.emplace_back(popup);
     if (auto* window = dynamic_cast<Window*>(popup))
-        showWindow(window);
+        window->Show();
     else
         addChild(popup);
     if (!still || popup->parent() != this) return;
+    std::erase(m_popups, still);
+    m_popups.push_back(still);
     Vec2 at = m_touch->last;
     if (target) at = target->localToRoot(Vec2{0, target->height()});
     // Call Widget::width(), because a window's own width() returns the size in the layout.
@@ -187,15 +160,17 @@ void Root::showPopup(Widget* popup, Widget* target) {
 }
 
 void Root::hidePopup(Widget* popup) {
-    const std::vector<Ref<Widget>> popups = m_popups;
-    std::erase_if(m_popups, [=](const Ref<Widget>& one) { return !one || !popup || one.get() == popup; });
-    for (const Ref<Widget>& one : popups) {
-        if (!one || (popup && one.get() != popup)) continue;
-        if (auto* window = dynamic_cast<Window*>(one.get()))
-            hideWindow(window);
-        else
-            one->removeFromParent();
-    }
+    std::erase(m_popups, Ref<Widget>(popup));
+    if (auto* window = dynamic_cast<Window*>(popup))
+        window->Hide();
+    else
+        popup->removeFromParent();
+}
+
+// Forgets the pop-ups that other code has closed.
+void Root::childrenChanged() {
+    std::erase_if(m_popups, [this](const Ref<Widget>& one) { return !one || one->parent() != this; });
+    Component::childrenChanged();
 }
 
 // ---- Touches
@@ -343,10 +318,8 @@ void Root::drag(Vec2 point) {
         touch.hasMoved = true;
     } else if (touch.button) {
         // The button looks pressed only while the finger is on it.
-        const Vec2 at = touch.button->rootToLocal(point);
-        touch.button->setPressed(Rect{0, 0, touch.button->width(), touch.button->height()}.contains(at));
+        touch.button->setPressed(touch.button->localArea().contains(touch.button->rootToLocal(point)));
     }
-    raiseTouch(touch.chain, point, &Widget::onTouchMove);
 }
 
 void Root::release(Vec2 point) {
@@ -419,7 +392,7 @@ void Root::dispatchClick(Widget* widget, TouchEvent& event) {
 bool Root::canTap(const Widget* widget) {
     if (!widget || !widget->onScreen()) return false;
     const Vec2 point = widget->localToRoot(Vec2{widget->width() / 2, widget->height() / 2});
-    if (!Rect{0, 0, width(), height()}.contains(point)) return false;
+    if (!localArea().contains(point)) return false;
     const Widget* hit = hitTest(point);
     const auto* component = dynamic_cast<const Component*>(widget);
     return hit == widget || (component && component->isAncestorOf(hit));

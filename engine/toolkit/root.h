@@ -27,15 +27,10 @@ class Root : public Component {
     float scale() const { return m_scale; }
     void fitScreen();
 
-    void showWindow(Window* window);
-    void hideWindow(Window* window);
-    void hideWindowImmediately(Window* window, bool dispose = false);
-    void bringToFront(Window* window);
     Window* topWindow() const;
     // Shows a widget that closes when the player touches anything else. It appears below `target`, or near the finger
     // if there is no target.
     void showPopup(Widget* popup, Widget* target = nullptr);
-    void hidePopup(Widget* popup = nullptr);
 
     // Returns the widget that takes a touch at this point (in screen pixels). That is a widget that reacts to taps, or
     // else the window around the touched picture or text. Returns null if the touch belongs to the scene.
@@ -65,8 +60,10 @@ class Root : public Component {
     void drag(Vec2 point);
     void release(Vec2 point);
     void handlePointer(const PointerEvent& event);
+    void hidePopup(Widget* popup);
     void layout();
     void paint();
+    void childrenChanged() override;
     Widget* hitTest(Vec2 point) override;
     // Returns whether the widget or one of its ancestors reacts to taps.
     bool takesTaps(const Widget* hit) const;

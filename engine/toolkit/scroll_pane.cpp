@@ -19,10 +19,10 @@ ScrollPane::ScrollPane(Widget* owner, bool horizontal, bool vertical)
     : m_owner(owner), m_horizontal(horizontal), m_vertical(vertical) {}
 
 float ScrollPane::viewWidth() const {
-    return m_owner->viewArea().width;
+    return m_owner->width();
 }
 float ScrollPane::viewHeight() const {
-    return m_owner->viewArea().height;
+    return m_owner->height();
 }
 
 float ScrollPane::contentWidth() const {

@@ -4,10 +4,11 @@
 #include <cstdio>
 #include <iterator>
 #include <map>
-#include <sstream>
 #include <string>
 #include <utility>
 #include <vector>
+
+#include "engine/base/split.h"
 
 namespace engine {
 
@@ -29,14 +30,6 @@ constexpr const char* frameTemplate = R"(
 <button name="{close}" at="{closeX},{closeY}" component="{button}" group="{head}" on="{on}"/>
 )";
 
-std::vector<std::string> splitList(const std::string& text) {
-    std::vector<std::string> parts;
-    std::istringstream in(text);
-    for (std::string part; std::getline(in >> std::ws, part, ',');)
-        parts.push_back(part.substr(0, part.find_last_not_of(" \t\n") + 1));
-    return parts;
-}
-
 std::string fillPlaceholders(std::string text, const Values& values) {
     for (size_t at = text.find('{'); at != std::string::npos; at = text.find('{', at)) {
         const std::string& word = values.at(text.substr(at + 1, text.find('}', at) - at - 1));
@@ -51,7 +44,7 @@ Values frameValues(pugi::xml_node line) {
                      {"template", ""}, {"touchable", "yes"}, {"button", "MsgBoxUI/closebtn_1"}};
     for (const pugi::xml_attribute one : line.attributes()) values[one.name()] = one.value();
     values["screen"] = line.parent().attribute("size").value();
-    const std::vector<std::string> names = splitList(values["names"]), groups = splitList(values["group"]);
+    const std::vector<std::string> names = splitText(values["names"], ','), groups = splitText(values["group"], ',');
     const char* const parts[] = {"cover", "panel", "awning", "sign", "text", "close"};
     const char* const plain[] = {"cover", "panel", "awning", "sign", "title", "closeBtn"};
     for (size_t i = 0; i < std::size(parts); ++i) values[parts[i]] = i < names.size() ? names[i] : plain[i];
@@ -110,7 +103,7 @@ void expandUnused(pugi::xml_node line) {
         {"labels", "label", "common/PlainLabel"},
     };
     for (const auto& [list, tag, component] : kinds)
-        for (const std::string& name : splitList(line.attribute(list).value())) {
+        for (const std::string& name : splitText(line.attribute(list).value(), ',')) {
             pugi::xml_node part = line.parent().insert_child_before(tag, line);
             part.append_attribute("name") = name.c_str();
             part.append_attribute("visible") = "no";

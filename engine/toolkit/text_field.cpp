@@ -302,14 +302,10 @@ void TextField::setup(const LayoutElement& element) {
     m_style.color = element.color("color", m_style.color);
     m_style.italic = element.flag("italic");
     m_style.underline = element.flag("underline");
-    if (const std::string* outline = element.find("outline")) {
-        m_style.outline = element.number("outline");
-        if (const size_t comma = outline->find(','); comma != std::string::npos)
-            m_style.outlineColor = parseColor(std::string_view(*outline).substr(comma + 1), m_style.outlineColor);
-    }
+    element.readLine("outline", m_style.outline, m_style.outlineColor);
     const std::string align = element.text("align");
     m_align = align == "center" ? TextAlign::Center : align == "right" ? TextAlign::Right : TextAlign::Left;
-    m_valign = element.text("valign", "top");
+    m_valign = element.alignment().y;
     m_lineGap = element.number("line-gap");
     m_singleLine = element.flag("single-line");
     m_template = element.flag("template");
@@ -442,8 +438,7 @@ Vec2 TextField::blockPosition() const {
     Vec2 place;
     if (wrapWidth() == 0 && m_align != TextAlign::Left)
         place.x = (m_width - m_block.width()) * (m_align == TextAlign::Center ? 0.5f : 1.f);
-    if (m_valign != "top" && m_block.height() <= m_height)
-        place.y = (m_height - m_block.height()) * (m_valign == "middle" ? 0.5f : 1.f);
+    place.y = std::max(0.f, m_height - m_block.height()) * m_valign;
     return m_scrollPane ? place + m_scrollPane->offset() : place;
 }
 

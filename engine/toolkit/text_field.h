@@ -19,8 +19,8 @@ class TextField : public Widget {
 
     Color color() const override { return m_style.color; }
     void setColor(Color color) override;
-    float fontSize() const { return m_style.size; }
-    void setFontSize(float size);
+    float fontSize() const override { return m_style.size; }
+    void setFontSize(float size) override;
     void setFont(std::string_view font);
     void setOutline(float width, Color color);
     void setAlign(TextAlign align);
@@ -53,8 +53,8 @@ class TextField : public Widget {
     std::map<std::string, std::string, std::less<>> m_vars, m_shownVars;
     TextStyle m_style;
     TextAlign m_align = TextAlign::Left;
-    std::string m_valign = "top", m_autosize = "shrink";
-    float m_lineGap = 0;
+    std::string m_autosize = "shrink";
+    float m_valign = 0, m_lineGap = 0;
     bool m_template = false, m_markup = false, m_singleLine = false, m_flashing = false;
     int m_typedCount = -1;  // number of characters that typeOut() has shown so far; -1 if it isn't running
     Ref<Tween> m_typing;

@@ -36,10 +36,8 @@ struct Step {
     PropertyValue from, to;
     std::shared_ptr<const std::vector<Keyframe>> keys;  // replaces `from` and `to`
     bool hasFrom = false;
-    Vec2 fromPercent, toPercent;  // positions in % of the component's size
-    bool isPercent = false;
-    bool unchanged[4] = {};    // coordinates that the step doesn't change
-    bool isSetByCode = false;  // set by setValue(): a position is then absolute, not relative to the layout
+    bool isPercent = false;  // `from` and `to` are positions in % of the component's size
+    bool unchanged[4] = {};  // coordinates that the step doesn't change
     double time = 0, duration = 0;
     Ease curve = Ease::QuadOut;
     int repeat = 0, times = 1;
@@ -135,13 +133,10 @@ struct Transition::Data {
         return *ownSteps;
     }
 
-    void convertPercentages() {
-        const Vec2 unit = Vec2{owner->width(), owner->height()} * 0.01f;
-        for (Step& step : writableSteps()) {
-            if (!step.isPercent) continue;
-            step.from = {{step.fromPercent.x * unit.x, step.fromPercent.y * unit.y}, {}};
-            step.to = {{step.toPercent.x * unit.x, step.toPercent.y * unit.y}, {}};
-        }
+    // Returns a number of a tween's first or last value. Converts percentages into positions.
+    float numberOf(const Step& step, const PropertyValue& value, int i) const {
+        if (!step.isPercent || i > 1) return value.n[i];
+        return value.n[i] * (i == 0 ? owner->width() : owner->height()) / 100;
     }
 
     double endTime() const {
@@ -151,21 +146,13 @@ struct Transition::Data {
         return last;
     }
 
-    static PropertyValue currentValue(const Step& step, const Widget* target) {
-        if (step.isSetByCode && step.property == Property::At) return {{target->x(), target->y()}, {}};
-        return readProperty(target, step.property);
-    }
-
     static void applyValue(const Step& step, Widget* target, PropertyValue value) {
         if (step.unchanged[0] || step.unchanged[1] || step.unchanged[2] || step.unchanged[3]) {
-            const PropertyValue now = currentValue(step, target);
+            const PropertyValue now = readProperty(target, step.property);
             for (int i = 0; i < 4; ++i)
                 if (step.unchanged[i]) value.n[i] = now.n[i];
         }
-        if (step.isSetByCode && step.property == Property::At)
-            target->setPosition(value.n[0], value.n[1]);
-        else
-            writeProperty(target, step.property, value);
+        writeProperty(target, step.property, value);
     }
 
     // Sets the properties to the values that tweens and shakes have at the time `now`.
@@ -195,8 +182,11 @@ struct Transition::Data {
         state.target->setPosition(state.target->x() + by.x, state.target->y() + by.y);
     }
 
-    static void applyTween(const Step& step, StepState& state, double passed, bool first) {
-        if (first) std::ranges::copy((step.hasFrom ? step.from : currentValue(step, state.target)).n, state.start);
+    void applyTween(const Step& step, StepState& state, double passed, bool first) const {
+        if (first) {
+            const PropertyValue now = readProperty(state.target, step.property);
+            for (int i = 0; i < 4; ++i) state.start[i] = step.hasFrom ? numberOf(step, step.from, i) : now.n[i];
+        }
         double fraction = 1;
         int cycle = std::max(0, step.repeat);
         if (!state.ended && step.duration > 0) {
@@ -206,7 +196,7 @@ struct Transition::Data {
         if (step.yoyo && cycle % 2 == 1) fraction = 1 - fraction;
         const float t = ease(step.curve, static_cast<float>(fraction));
         PropertyValue value;
-        for (int i = 0; i < 4; ++i) value.n[i] = state.start[i] + (step.to.n[i] - state.start[i]) * t;
+        for (int i = 0; i < 4; ++i) value.n[i] = state.start[i] + (numberOf(step, step.to, i) - state.start[i]) * t;
         if (step.keys) step.interpolateKeys(t * static_cast<float>(step.duration), value);
         applyValue(step, state.target, value);
     }
@@ -300,7 +290,7 @@ class TransitionRunner {
             seconds -= goal - data.position;
             data.position = goal;
             if (goal < end) return;
-            if (data.times > 0 && data.times == 1) break;
+            if (data.times == 1) break;
             if (data.times > 0) --data.times;
             const bool still = end <= data.from;
             data.startNextRepetition();
@@ -371,8 +361,6 @@ static bool readTweenElement(Step& step, const LayoutElement& one) {
     const std::string to = one.text("to");
     step.to = parseProperty(*property, to);
     step.isPercent = *property == Property::At && (one.text("from") + to).find('%') != std::string::npos;
-    step.fromPercent = {step.from.n[0], step.from.n[1]};
-    step.toPercent = {step.to.n[0], step.to.n[1]};
     int axis = 0;
     for (size_t i = 0; i < to.size() && axis < 4; ++i) {
         if (to[i] == ',') ++axis;
@@ -479,7 +467,6 @@ void Transition::play(Action<> done, int times, double delay, double from, doubl
     if (isDestroyed()) return;
     Data& data = *m_data;
     data.endShakes();
-    if (std::ranges::any_of(*data.steps, &Step::isPercent)) data.convertPercentages();
     ++data.callCount;
     data.done = std::move(done);
     data.times = times == 0 ? 1 : times;
@@ -553,7 +540,6 @@ void Transition::setValue(std::string_view label, std::vector<float> to) {
             step.to.n[i] = to[i];
             step.unchanged[i] = false;
         }
-        step.isSetByCode = true;
     }
 }
 

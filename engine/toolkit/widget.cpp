@@ -59,9 +59,10 @@ void Widget::setSize(float width, float height) {
     notifyBoundsChanged(true);
 }
 
+// The layout also sets the position, so relations don't correct it.
 void Widget::setLayoutSize(Vec2 size) {
     const bool before = m_relations && std::exchange(m_relations->isAdjusting, true);
-    setSize(size.x, size.y);
+    setSize(size.x + m_stretch.x, size.y + m_stretch.y);
     if (m_relations) m_relations->isAdjusting = before;
 }
 
@@ -112,23 +113,12 @@ void Widget::setPivot(float x, float y, bool anchored) {
 }
 
 void Widget::setVisible(bool visible) {
-    if (visible == m_visible) return;
-    const bool before = shown();
-    m_visible = visible;
-    if (shown() != before) shownChanged();
+    setShownFlag(m_visible, visible);
 }
 
-void Widget::setShownByPages(bool shownByPages) {
-    if (shownByPages == m_shownByPages) return;
+void Widget::setShownFlag(bool& flag, bool value) {
     const bool before = shown();
-    m_shownByPages = shownByPages;
-    if (shown() != before) shownChanged();
-}
-
-void Widget::setShownByGroup(bool shownByGroup) {
-    if (shownByGroup == m_shownByGroup) return;
-    const bool before = shown();
-    m_shownByGroup = shownByGroup;
+    flag = value;
     if (shown() != before) shownChanged();
 }
 
@@ -167,7 +157,7 @@ void Widget::setGroup(Group* group) {
         group->m_members.push_back(this);
         group->memberChanged();
     }
-    setShownByGroup(!group || group->shown());
+    setShownFlag(m_shownByGroup, !group || group->shown());
 }
 
 Affine Widget::transformToParent() const {
@@ -345,15 +335,18 @@ void Widget::applyPages() {
 }
 
 bool Widget::isDecoration() const {
-    return m_decoration && onClick.empty() && onTouchBegin.empty() && onTouchMove.empty() && onTouchEnd.empty() &&
+    return m_decoration && onClick.empty() && onTouchBegin.empty() && onTouchEnd.empty() &&
            !(scrollPane() && scrollPane()->canScroll());
 }
 
+bool Widget::takesTouches() const {
+    for (const Widget* one = this; one; one = one->m_group)
+        if (!one->m_touchable) return false;
+    return shown();
+}
+
 Widget* Widget::hitTest(Vec2 localPoint) {
-    if (!shown() || !m_touchable) return nullptr;
-    for (const Group* group = m_group; group; group = group->group())
-        if (!group->touchable()) return nullptr;
-    return Rect{0, 0, width(), height()}.contains(localPoint) ? this : nullptr;
+    return takesTouches() && localArea().contains(localPoint) ? this : nullptr;
 }
 
 void Widget::draw(Canvas& canvas, const Affine& parentToPixels, const DrawStyle& inherited) {

@@ -21,8 +21,6 @@ class Controller;
 class Group;
 class ScrollPane;
 class Widget;
-enum class Property;
-struct PropertyValue;
 
 // A tap or touch. The touched widget's listeners run first, then those of its ancestors.
 struct TouchEvent {
@@ -38,8 +36,7 @@ struct TouchEvent {
 class Widget : public Object {
   public:
     std::string name;
-    std::string id;  // not used by the toolkit
-    std::any data;   // for the game; layouts can set it to a std::string
+    std::any data;  // for the game; layouts can set it to a std::string
 
     Component* parent() const { return m_parent; }
     void removeFromParent();
@@ -129,11 +126,12 @@ class Widget : public Object {
     virtual void setIcon(std::string_view url) {}
     virtual void setColor(Color color) {}
     virtual Color color() const { return {}; }
+    virtual void setFontSize(float size) {}
+    virtual float fontSize() const { return 0; }
 
     // These events keep only one of several equal listeners. set() replaces all listeners.
     DistinctEvent<TouchEvent&> onClick;
     DistinctEvent<TouchEvent&> onTouchBegin;
-    DistinctEvent<TouchEvent&> onTouchMove;
     DistinctEvent<TouchEvent&> onTouchEnd;
     // Acts like a tap on the widget, even if it is greyed or hidden.
     void click();
@@ -163,8 +161,14 @@ class Widget : public Object {
     Affine transformToParent() const;
     // Returns null if the widget can't scroll its content.
     virtual ScrollPane* scrollPane() const { return nullptr; }
-    // The part of the widget in which its content is visible.
-    Rect viewArea() const { return {0, 0, width(), height()}; }
+    // Returns the widget's area in its own coordinates.
+    Rect localArea() const { return {0, 0, width(), height()}; }
+    // Position and size as pages and transitions set them, without the changes that relations and groups have made
+    // since the layout was read.
+    Vec2 layoutPosition() const { return position() - m_shift; }
+    void setLayoutPosition(Vec2 position) { setPosition(position.x + m_shift.x, position.y + m_shift.y); }
+    Vec2 layoutSize() const { return Vec2{width(), height()} - m_stretch; }
+    void setLayoutSize(Vec2 size);
     // Updates the size of the content now, instead of in the next layout phase.
     virtual void ensureBounds() {}
     // The widget's own reaction to a tap on itself or a child. Runs before the onClick listeners.
@@ -188,8 +192,6 @@ class Widget : public Object {
     virtual void shownChanged();
     // Sets the size without notifying anybody. Call notifyBoundsChanged() afterwards.
     void setSizeSilently(float width, float height);
-    // Sets a size that comes from the layout. The layout also sets the position, so relations don't correct it.
-    void setLayoutSize(Vec2 size);
     // Notifies listeners, related widgets, the group and the parent.
     void notifyBoundsChanged(bool resized);
 
@@ -204,15 +206,14 @@ class Widget : public Object {
   private:
     friend class Component;
     friend class Group;
-    friend class Transition;
-    friend PropertyValue readProperty(const Widget* widget, Property property);
-    friend void writeProperty(Widget* widget, Property property, const PropertyValue& value);
     struct Pages;
     struct Relations;
     float left() const { return m_anchored ? m_x - m_pivotX * width() : m_x; }
     float top() const { return m_anchored ? m_y - m_pivotY * height() : m_y; }
-    void setShownByPages(bool shown);
-    void setShownByGroup(bool shown);
+    // Changes one of the three values that shown() depends on.
+    void setShownFlag(bool& flag, bool value);
+    // Returns whether touches can reach the widget: it is shown, and neither it nor its groups let touches through.
+    bool takesTouches() const;
 
     Component* m_parent = nullptr;
     Group* m_group = nullptr;

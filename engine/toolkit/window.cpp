@@ -17,17 +17,30 @@ bool Window::Init() {
 }
 
 void Window::Show() {
-    Root::inst().showWindow(this);
+    if (isDestroyed() || isShowing()) return;
+    const Ref<Window> still = this;
+    Root::inst().addChild(this);
+    if (!Init()) return removeFromParent();
+    // OnInit() may have hidden or disposed the window.
+    if (still && isShowing()) DoShowAnimation();
 }
+
 void Window::Hide() {
-    Root::inst().hideWindow(this);
+    if (isShowing()) DoHideAnimation();
 }
+
 void Window::HideImmediately() {
-    Root::inst().hideWindowImmediately(this);
+    if (isShowing()) {
+        removeFromParent();
+        tryOrLog("OnHide", [this] { OnHide(); });
+    }
+    if (disposeWhenHidden) dispose();
 }
+
 void Window::BringToFront() {
-    Root::inst().bringToFront(this);
+    if (isShowing()) Root::inst().addChild(this);
 }
+
 bool Window::isShowing() const {
     return !isDestroyed() && parent() && parent() == &Root::inst();
 }

@@ -35,7 +35,6 @@ class Window : public Component {
     bool disposeWhenHidden = false;
 
   protected:
-    friend class Root;
     virtual bool makeContent() { return true; }
     virtual void OnInit() {}
     virtual void OnShown() {}

@@ -4,7 +4,10 @@
 #include <set>
 #include <sstream>
 
+#include "engine/base/split.h"
 #include "layouts.h"
+
+using engine::splitText;
 
 namespace {
 
@@ -22,8 +25,7 @@ Words operator+(Words a, const Words& b) {
     return a;
 }
 
-const Words common =
-    words("name at size min max scale turn pivot anchor alpha visible touchable grey group relate data on");
+const Words common = words("name at size scale turn pivot anchor alpha visible touchable grey group relate data on");
 const Words textual = words(
     "text font font-size color align valign autosize single-line line-gap outline italic underline "
     "template markup scroll-above");
@@ -60,16 +62,6 @@ const std::map<std::string, Words> stepAttributes = {
 const Words tweenable = words("at size scale turn alpha color brightness flash dissolve");
 const Words kinds = words("component button label progressbar slider");
 
-std::vector<std::string> split(const std::string& text, char separator) {
-    std::vector<std::string> parts;
-    std::istringstream in(text);
-    for (std::string part; std::getline(in, part, separator);) {
-        const size_t first = part.find_first_not_of(" \t\n"), last = part.find_last_not_of(" \t\n");
-        if (first != std::string::npos) parts.push_back(part.substr(first, last - first + 1));
-    }
-    return parts;
-}
-
 class Checker {
   public:
     Checker(Layouts& layouts, const Layout& layout, const std::string& pictures)
@@ -85,7 +77,7 @@ class Checker {
             const std::string tag = child.name();
             if (tag == "controller") {
                 checkAttributes(child, words("name pages page"));
-                const std::vector<std::string> pages = split(child.attribute("pages").value(), ',');
+                const std::vector<std::string> pages = splitText(child.attribute("pages").value(), ',');
                 if (pages.size() == 2 && words("yes on shown true").contains(pages[0]))
                     addFault(child, "the page for \"off\" must be the first of two: write \"" + pages[1] + "," +
                                         pages[0] + "\", or use names that say what the pages show");
@@ -126,7 +118,7 @@ class Checker {
     void checkPages(const pugi::xml_node& node, const std::string& controller, const std::string& list) {
         const auto found = m_pages.find(controller);
         if (found == m_pages.end()) return addFault(node, "there is no controller \"" + controller + "\"");
-        for (const std::string& one : split(list, ',')) {
+        for (const std::string& one : splitText(list, ',')) {
             char* end = nullptr;
             const long index = std::strtol(one.c_str(), &end, 10);
             if (*end || index < 0 || index >= static_cast<long>(found->second.size()))
@@ -185,13 +177,13 @@ class Checker {
         const std::string item = node.attribute("item").value();
         if (!item.empty() && !m_layouts.find(item)) addFault(node, "there is no component \"" + item + "\"");
 
-        for (const std::string& rule : split(node.attribute("relate").value(), ';')) {
-            const std::string other = split(rule, ':')[0];
+        for (const std::string& rule : splitText(node.attribute("relate").value(), ';')) {
+            const std::string other = rule.substr(0, rule.find(':'));
             if (other != "parent" && !m_children.contains(other)) addFault(node, "there is no child \"" + other + "\"");
         }
         for (const char* list : {"on", "linked"})
-            for (const std::string& rule : split(node.attribute(list).value(), ';')) {
-                const std::vector<std::string> parts = split(rule, ':');
+            for (const std::string& rule : splitText(node.attribute(list).value(), ';')) {
+                const std::vector<std::string> parts = splitText(rule, ':');
                 if (parts.size() == 2)
                     checkPages(node, parts[0], parts[1]);
                 else

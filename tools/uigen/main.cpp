@@ -12,6 +12,7 @@
 #include <set>
 #include <sstream>
 
+#include "engine/base/split.h"
 #include "layouts.h"
 
 namespace {
@@ -56,12 +57,11 @@ std::string enumerators(const std::string& pages) {
         "public",  "register", "return", "short",    "signed", "static",  "struct", "switch", "this",    "throw",
         "true",    "try",      "union",  "unsigned", "using",  "virtual", "void",   "while",
     };
-    std::istringstream in(pages);
     std::string result;
     std::map<std::string, int> taken;
     bool hasNames = false;
-    for (std::string page; std::getline(in >> std::ws, page, ',');) {
-        page = identifier(page.substr(0, page.find_last_not_of(" \t\n") + 1));
+    for (std::string page : engine::splitText(pages, ',')) {
+        page = identifier(page);
         const bool number = page.find_first_not_of("0123456789") == std::string::npos;
         hasNames = hasNames || !number;
         if (number) page = "page" + page;

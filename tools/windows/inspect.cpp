@@ -57,7 +57,7 @@ struct Inspection {
             inspectButton(*button, path, view);
         auto* parent = dynamic_cast<const ui::Component*>(&widget);
         if (!parent) return;
-        if (parent->scrollPane()) view = intersection(view, parent->localToRoot(parent->viewArea()));
+        if (parent->scrollPane()) view = intersection(view, parent->localToRoot(parent->localArea()));
         if (isEmpty(view)) return;
         int index = 0;
         for (const ui::Widget* child : parent->children())

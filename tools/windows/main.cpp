@@ -47,7 +47,7 @@ class ScreenshotTour {
   private:
     void addComponents(const ui::Component& shown) {
         if (shown.packageComponent())
-            components.insert(shown.packageComponent()->package->name() + "/" + shown.packageComponent()->name);
+            components.insert(shown.packageComponent()->package + "/" + shown.packageComponent()->name);
         for (const ui::Widget* child : shown.children())
             if (const auto* part = dynamic_cast<const ui::Component*>(child); part && part->shown())
                 addComponents(*part);

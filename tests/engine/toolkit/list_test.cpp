@@ -27,6 +27,11 @@ class ListTest : public ToolkitTest {
         for (const Widget* row : list->children()) all += row->text() + " ";
         return all;
     }
+    // Fills the list with rows that show their index.
+    static void show(List* list, int count, std::function<void(int)> tapped) {
+        list->show<Widget>(
+            count, [](Widget& row, int index) { row.setText(std::to_string(index)); }, std::move(tapped));
+    }
     int rendered = 0;
 };
 
@@ -105,9 +110,8 @@ TEST_F(ListTest, AVirtualListCanMixTypesOfRows) {
 
 TEST_F(ListTest, ReportsTheTappedRow) {
     List* rows = makeList("select=\"single\"");
-    rows->setNumItems(4);
     std::string tapped;
-    rows->onClickItem.add([&](Widget* row) { tapped += row->text(); });
+    show(rows, 4, [&](int index) { tapped += std::to_string(index); });
     tapAt(100, 125);
     tapAt(100, 25);
     EXPECT_EQ(tapped, "20");
@@ -118,9 +122,8 @@ TEST_F(ListTest, ReportsTheTappedRow) {
 
 TEST_F(ListTest, ADragScrollsAndTapsNothing) {
     List* rows = makeList();
-    rows->setNumItems(20);
     int taps = 0;
-    rows->onClickItem.add([&](Widget*) { ++taps; });
+    show(rows, 20, [&](int) { ++taps; });
     touch({100, 250}, {100, 100});
     EXPECT_EQ(taps, 0);
     EXPECT_GT(rows->scrollPane()->posY(), 100);
@@ -139,9 +142,8 @@ TEST_F(ListTest, ADragScrollsAndTapsNothing) {
 
 TEST_F(ListTest, ATapHandlerMayChangeTheList) {
     List* rows = makeList();
-    rows->setNumItems(3);
-    rows->onClickItem.add([&](Widget* row) {
-        rows->returnToPool(row);
+    show(rows, 3, [&](int index) {
+        rows->returnToPool(rows->childAt(index));
         rows->setNumItems(0);
     });
     tapAt(100, 25);

@@ -44,15 +44,16 @@ TEST_F(RowsTest, ARendererMaySetTheRowsHandlersAndChangeTheList) {
         List* rows = makeList();
         int rowClicks = 0;
         std::string tapped;
-        rows->itemRenderer = [&](int index, Widget* row) {
-            row->name = std::to_string(index);
-            row->onClick.set([&] { ++rowClicks; });
-            if (index == 2 && isVirtual) rows->setNumItems(3);
-            if (index == 1) throw std::runtime_error("a fault in one row");
-        };
-        rows->onClickItem.add([&](Widget* row) { tapped += row->name; });
         if (isVirtual) rows->setVirtual();
-        rows->setNumItems(isVirtual ? 20 : 3);
+        rows->show<Widget>(
+            isVirtual ? 20 : 3,
+            [&](Widget& row, int index) {
+                row.name = std::to_string(index);
+                row.onClick.set([&] { ++rowClicks; });
+                if (index == 2 && isVirtual) rows->setNumItems(3);
+                if (index == 1) throw std::runtime_error("a fault in one row");
+            },
+            [&](int index) { tapped += std::to_string(index); });
         EXPECT_EQ(names(rows), "0 1 2 ");
         tapAt(100, 125);
         EXPECT_EQ(rowClicks, 1);
@@ -136,7 +137,7 @@ TEST_F(RowsTest, RowsCanBeTakenFromThePoolAndReturned) {
     rows->ensureBounds();
     EXPECT_EQ(tall->y(), 50) << "a hidden row must keep its space";
 
-    rows->removeChildToPool(first);
+    rows->returnToPool(first);
     rows->returnToPool(first);
     rows->returnToPool(tall);
     EXPECT_EQ(rows->getFromPool("ui://testpackrow2"), tall) << "both addresses of a component must find the same pool";
