@@ -59,7 +59,7 @@ void ScrollAThousandChineseNames(benchmark::State& state) {
     ui::Root::inst().addChild(first);
     for (int frame = 0; frame < 60; ++frame) {
         engine::Loop::frame();
-        engine::Canvas::inst().show(1080, 1920);
+        engine::Canvas::inst().show();
     }
     ui::Component* window = ui::Package::createObject("Bench", "Rows");
     ui::Root::inst().addChild(window);
@@ -78,7 +78,7 @@ void ScrollAThousandChineseNames(benchmark::State& state) {
         const double before = processorSeconds();
         list->scrollPane()->setPos(0, static_cast<float>(++frame * state.range(0) % 980 * 150));
         engine::Loop::frame();
-        engine::Canvas::inst().show(1080, 1920);
+        engine::Canvas::inst().show();
         const double used = processorSeconds() - before;
         state.SetIterationTime(used);
         longest = std::max(longest, used);

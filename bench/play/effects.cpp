@@ -22,7 +22,7 @@ static TestGame& sharedGame() {
 static void drawFrames(benchmark::State& state) {
     const auto draw = [] {
         engine::Loop::frame();
-        engine::Canvas::inst().show(1080, 1920, true);
+        engine::Canvas::inst().show(true);
     };
     // The first frames still include loading and other threads' work: skip them.
     for (int i = 0; i < 60; ++i) draw();

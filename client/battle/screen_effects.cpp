@@ -39,7 +39,7 @@ void CurScreenRender::awake() {
 }
 
 void CurScreenRender::update() {
-    if (m_hasLoader && !m_loader) return node()->destroy();
+    if (m_loader.hasLostTarget()) return node()->destroy();
     if (m_texture) m_texture->setSize(Device::screenWidth(), Device::screenHeight());
 }
 
@@ -64,15 +64,8 @@ bool CurScreenRender::ShowIn(ui::Loader& loader, const std::string& camera) {
     auto* made = holder->addBehaviour<CurScreenRender>();
     made->m_camera = found;
     made->m_loader = &loader;
-    made->m_hasLoader = true;
     holder->setActive(true);
     return true;
-}
-
-engine::Behaviour* CurScreenRender::copy() const {
-    auto* made = new CurScreenRender;
-    made->m_camera = m_camera;
-    return made;
 }
 
 OFFER(CurScreenRender::ShowIn);

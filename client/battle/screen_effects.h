@@ -17,7 +17,6 @@ class SobelCamer : public engine::Behaviour {
     void start() override;
     void update() override { start(); }
     void onDisable() override;
-    Behaviour* copy() const override { return new SobelCamer; }
 };
 
 // Keeps the screen image on its node as large as the screen.
@@ -25,7 +24,6 @@ class SobelContentSize : public engine::Behaviour {
   protected:
     void start() override;
     void update() override { start(); }
-    Behaviour* copy() const override { return new SobelContentSize; }
 };
 
 // Makes a camera draw into a texture, and shows the texture in the screen image on its node or in a UI loader. When it
@@ -42,10 +40,8 @@ class CurScreenRender : public engine::Behaviour {
     void awake() override;
     void update() override;
     void onDestroy() override;
-    Behaviour* copy() const override;
 
   private:
     std::shared_ptr<engine::RenderTexture> m_texture;
-    bool m_hasLoader = false;
     engine::Ref<ui::Loader> m_loader;
 };

@@ -74,7 +74,6 @@ class playui : public engine::Behaviour {
 
   protected:
     void onDisable() override;
-    Behaviour* copy() const override { return new playui; }
 
   private:
     engine::Vec2 placeOf(const engine::Node& onBoard) const;

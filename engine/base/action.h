@@ -20,7 +20,7 @@ class ActionTarget {
     }
     explicit operator bool() const { return m_object || m_callable; }
     // Returns false once the action's owner is destroyed. From then on, calling the action does nothing.
-    bool isAlive() const { return !m_owned || m_owner.get(); }
+    bool isAlive() const { return !m_owner.hasLostTarget(); }
     // Returns the engine object to which the action is bound. Null if there is none, or if it was destroyed.
     Object* owner() const { return m_owner.get(); }
 
@@ -30,7 +30,6 @@ class ActionTarget {
 
     void* m_object = nullptr;
     Ref<Object> m_owner;
-    bool m_owned = false;
     unsigned char m_method[2 * sizeof(void*)] = {};
     std::shared_ptr<void> m_callable;
     void (*m_callWithoutArguments)(const ActionTarget&) = nullptr;
@@ -66,7 +65,6 @@ class Action : public ActionTarget {
     template <class F>
     requires(std::is_invocable_v<F&, Args...> || std::is_invocable_v<F&>) Action(Object* owner, F callable) {
         bindCallable(std::move(callable));
-        m_owned = true;
         m_owner = owner;
     }
 
@@ -113,8 +111,6 @@ class Action : public ActionTarget {
             owner = const_cast<std::remove_const_t<T>*>(object);
         else if constexpr (std::is_polymorphic_v<T>)
             owner = dynamic_cast<Object*>(const_cast<std::remove_const_t<T>*>(object));
-        if (!owner) return;
-        m_owned = true;
         m_owner = owner;
     }
     template <class C, class M, class... P>

@@ -71,6 +71,8 @@ class Ref {
     }
 
     T* get() const { return m_aliveFlag && m_aliveFlag->alive ? m_target : nullptr; }
+    // Returns true once the target is destroyed. A handle that never had a target returns false.
+    bool hasLostTarget() const { return m_aliveFlag && !m_aliveFlag->alive; }
     T* operator->() const { return get(); }
     T& operator*() const { return *get(); }
     explicit operator bool() const { return get() != nullptr; }

@@ -198,7 +198,7 @@ void present() {
     Canvas::inst().end();
     bool shown = false;
     if (!my.offScreen) {
-        shown = Canvas::inst().show(my.width, my.height, std::exchange(my.mustRedraw, false));
+        shown = Canvas::inst().show(std::exchange(my.mustRedraw, false));
         if (shown) SDL_GL_SwapWindow(my.window);
     }
     if (!Clock::isSteppedByHand()) limitFrameRate(shown && my.verticalSync);

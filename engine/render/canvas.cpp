@@ -38,12 +38,24 @@ Color withTextureOpacity(Color color, const Picture& picture) {
     return color;
 }
 
+struct Bounds {
+    float left, top, right, bottom;
+};
+
+Bounds boundsOf(const Affine& m, const Rect& area) {
+    const float right = area.x + area.width, bottom = area.y + area.height;
+    const Vec2 a = m * Vec2{area.x, area.y}, b = m * Vec2{right, area.y}, c = m * Vec2{right, bottom},
+               d = m * Vec2{area.x, bottom};
+    return {std::min({a.x, b.x, c.x, d.x}), std::min({a.y, b.y, c.y, d.y}), std::max({a.x, b.x, c.x, d.x}),
+            std::max({a.y, b.y, c.y, d.y})};
+}
+
 float scaleFactor(const Affine& m) {
     return std::sqrt(std::fabs(m.a * m.d - m.b * m.c));
 }
 
 // A frame that is being drawn, and the current state of the canvas.
-struct DrawingState : FrameInProgress {
+struct DrawingState : Frame {
     bool open = false;
     std::shared_ptr<RenderTexture> texture;  // the target; null for the screen
 
@@ -59,44 +71,40 @@ struct DrawingState : FrameInProgress {
     bool coversTarget = false;  // the whole target was covered, so all earlier drawing was discarded
 };
 
-int currentGlyphRevision = 0;  // increases whenever glyphs move within the atlas
-
 }  // namespace
 
 struct Canvas::State : DrawingState {
     std::vector<DrawingState> interrupted;  // frames that beginTexture() has interrupted
 
-    Frame shownFrame;
-    bool hasShownFrame = false;
-    bool isDrawnToWindow = false;  // the current frame was drawn directly into the window, not into `surface`
-    bool windowHasStencil = false;
-    Surface surface;                 // holds frames that can't be drawn directly into the window
-    bool showsContinuously = false;  // show() was called, so frames are shown continuously
+    Frame shownFrame;                // has no size before the first call of show()
     bool shownFrameCovered = false;  // `coversTarget` of the frame that the window shows
-    bool isIncomplete = false;       // the current frame was drawn without some textures or glyphs
+    bool isIncomplete = false;       // the window shows its frame without some textures or glyphs
+    Surface surface;                 // for frames that are saved or read
     uint32_t frame = 1;              // number of the current frame
     uint32_t lastShownFrame = 0;     // number of the last frame that was shown
     bool lacksGlyphs = false;        // some text of the current frame still lacks glyphs
     double holdUntil = 0;            // until this time, the window keeps its frame while the next one is incomplete
 
+    // The blend mode Add needs no draw call of its own, see glow().
+    Blend blendOfCall() const { return material.blend == Blend::Add ? Blend::Normal : material.blend; }
+
     DrawCall& currentCall(MaskStep step = MaskStep::None) {
-        const Blend blend = material.blend == Blend::Add ? Blend::Normal : material.blend;
-        if (calls.size() > callsDone) {
+        if (!calls.empty()) {
             DrawCall& last = calls.back();
-            if (last.clip == clip && last.blend == blend && last.step == step && step == MaskStep::None &&
+            if (last.clip == clip && last.blend == blendOfCall() && last.step == step && step == MaskStep::None &&
                 last.maskLevel == maskLevel && last.outline == outlining) {
                 last.hasEffects = !outlining && (last.hasEffects || hasEffects);
                 return last;
             }
         }
-        return addCall(clip, blend, step);
+        return addCall(step);
     }
 
-    DrawCall& addCall(const PixelRect& clip, Blend blend, MaskStep step) {
+    DrawCall& addCall(MaskStep step = MaskStep::None) {
         DrawCall& next = calls.emplace_back();
         next.firstIndex = indices.size();
         next.clip = clip;
-        next.blend = blend;
+        next.blend = blendOfCall();
         next.step = step;
         next.maskLevel = maskLevel;
         next.hasEffects = hasEffects && !outlining;
@@ -110,10 +118,7 @@ struct Canvas::State : DrawingState {
         DrawCall* one = &currentCall(step);
         for (int i = 0; i < one->textureCount; ++i)
             if (one->textures[static_cast<size_t>(i)].get() == texture) return static_cast<uint32_t>(i + 1);
-        if (one->textureCount == Painter::inst().texturesPerCall) {
-            const DrawCall full = *one;
-            one = &addCall(full.clip, full.blend, full.step);
-        }
+        if (one->textureCount == Painter::inst().texturesPerCall) one = &addCall(step);
         one->textures[static_cast<size_t>(one->textureCount)] = texture->shared_from_this();
         return static_cast<uint32_t>(++one->textureCount);
     }
@@ -143,13 +148,9 @@ struct Canvas::State : DrawingState {
         addIndices({first, first + 1, first + 2, first, first + 2, first + 3});
     }
     bool isOutside(const Rect& area) const {
-        const float right = area.x + area.width, bottom = area.y + area.height;
-        const Vec2 a = transform * Vec2{area.x, area.y}, b = transform * Vec2{right, area.y},
-                   c = transform * Vec2{right, bottom}, d = transform * Vec2{area.x, bottom};
-        return std::max({a.x, b.x, c.x, d.x}) < static_cast<float>(clip.left) ||
-               std::min({a.x, b.x, c.x, d.x}) > static_cast<float>(clip.right) ||
-               std::max({a.y, b.y, c.y, d.y}) < static_cast<float>(clip.top) ||
-               std::min({a.y, b.y, c.y, d.y}) > static_cast<float>(clip.bottom);
+        const Bounds bounds = boundsOf(transform, area);
+        return bounds.right < static_cast<float>(clip.left) || bounds.left > static_cast<float>(clip.right) ||
+               bounds.bottom < static_cast<float>(clip.top) || bounds.top > static_cast<float>(clip.bottom);
     }
 
     // Returns whether this rectangle hides everything that was drawn before.
@@ -167,8 +168,6 @@ struct Canvas::State : DrawingState {
     void addRing(const std::vector<Vec2>& outer, const std::vector<Vec2>& inner, Color color);
 
     void begin(int width, int height, Color background);
-    void drawPending(DrawingState& drawing, bool waitsForLoading, bool intoWindow = false);
-    void makeGlyphRoom();
 };
 
 // ---- Shapes
@@ -220,7 +219,7 @@ void Canvas::rectangle(const Rect& area, Color color, float radius, float line, 
     radius = std::clamp(radius, 0.f, std::min(area.width, area.height) / 2);
     line = std::clamp(line, 0.f, std::min(area.width, area.height) / 2);
     // Discard the earlier drawing, because this rectangle hides it. Its textures then needn't be loaded.
-    if (!my.cleared && radius <= 0 && line <= 0 && my.coversAll(area, color)) {
+    if (radius <= 0 && line <= 0 && my.coversAll(area, color)) {
         my.clear();
         my.coversTarget = true;
     }
@@ -310,7 +309,7 @@ void Canvas::outline(const Picture& picture, const Rect& area, float width) {
     State& my = *m_state;
     if (!my.open || !picture.texture || area.width <= 0 || area.height <= 0 || my.material.tint.a <= 0) return;
     my.outlining = true;
-    my.addCall(my.clip, Blend::Normal, MaskStep::None);  // the outline shader reads only one texture
+    my.addCall();  // the outline shader reads only one texture
     ShaderVertex prototype = my.makeShaderVertex({}, my.material.tint);
     prototype.texture |= my.textureIndex(picture.texture.get());
     prototype.edgeScale = width;
@@ -322,8 +321,8 @@ void Canvas::sprite(const Picture& picture, const Affine& toUnits, Color color, 
     State& my = *m_state;
     color = color * my.material.tint;
     if (!my.open || !picture.texture || color.a <= 0) return;
-    ShaderVertex prototype{0,        0,         0, 0, packBytes(withTextureOpacity(color, picture)),
-                           my.flash, my.effect, 0, 1, glow > 0 ? packBytes(0, glow, 0, 0) : my.glow()};
+    ShaderVertex prototype = my.makeShaderVertex({}, withTextureOpacity(color, picture));
+    if (glow > 0) prototype.texture = packBytes(0, glow, 0, 0);
     prototype.texture |= my.textureIndex(picture.texture.get());
     my.addQuad(my.transform * toUnits, {-0.5f, -0.5f, 1, 1}, picture.pixels, prototype);
 }
@@ -336,13 +335,8 @@ void Canvas::text(const TextBlock& block, Vec2 topLeft) {
     const float pixelsPerUnit = scaleFactor(my.transform);
     if (pixelsPerUnit <= 0) return;
 
-    // Reserve all glyphs before drawing the first, because making room moves or removes the others.
-    for (int tries = 0; tries < 2; ++tries) {
-        bool full = false;
-        for (const TextBlock::Glyph& glyph : block.glyphs()) full = full || !GlyphAtlas::find(glyph.atlasEntry);
-        if (!full) break;
-        my.makeGlyphRoom();
-    }
+    // Request all glyphs, even if the text isn't drawn until they are ready.
+    for (const TextBlock::Glyph& glyph : block.glyphs()) GlyphAtlas::find(glyph.atlasEntry);
     // Text may appear later only if frames are shown continuously. Textures and saved pictures need all glyphs at once.
     const bool mayWait = my.lastShownFrame + 1 == my.frame && !my.texture;
     const TextBlock* shown = mayWait ? block.blockToDraw(my.frame, my.transform, topLeft) : &block;
@@ -409,14 +403,12 @@ void Canvas::text(const TextBlock& block, Vec2 topLeft) {
 void Canvas::pushClip(const Rect& area) {
     State& my = *m_state;
     my.clips.push_back(my.clip);
-    const float right = area.x + area.width, bottom = area.y + area.height;
-    const Vec2 a = my.transform * Vec2{area.x, area.y}, b = my.transform * Vec2{right, area.y},
-               c = my.transform * Vec2{right, bottom}, d = my.transform * Vec2{area.x, bottom};
+    const Bounds bounds = boundsOf(my.transform, area);
     const auto pixel = [](float value) { return static_cast<int>(std::lround(std::clamp(value, -1e6f, 1e6f))); };
-    my.clip.left = std::max(my.clip.left, pixel(std::min({a.x, b.x, c.x, d.x})));
-    my.clip.top = std::max(my.clip.top, pixel(std::min({a.y, b.y, c.y, d.y})));
-    my.clip.right = std::max(my.clip.left, std::min(my.clip.right, pixel(std::max({a.x, b.x, c.x, d.x}))));
-    my.clip.bottom = std::max(my.clip.top, std::min(my.clip.bottom, pixel(std::max({a.y, b.y, c.y, d.y}))));
+    my.clip.left = std::max(my.clip.left, pixel(bounds.left));
+    my.clip.top = std::max(my.clip.top, pixel(bounds.top));
+    my.clip.right = std::max(my.clip.left, std::min(my.clip.right, pixel(bounds.right)));
+    my.clip.bottom = std::max(my.clip.top, std::min(my.clip.bottom, pixel(bounds.bottom)));
 }
 
 void Canvas::popClip() {
@@ -466,7 +458,6 @@ Canvas& Canvas::inst() {
 
 void Canvas::State::begin(int width, int height, Color background) {
     Frame::clear();
-    restart();
     clips.clear();
     masks.clear();
     maskLevel = 0;
@@ -474,7 +465,7 @@ void Canvas::State::begin(int width, int height, Color background) {
     this->width = width;
     this->height = height;
     this->background = background;
-    glyphRevision = currentGlyphRevision;
+    glyphRevision = GlyphAtlas::revision();
     clip = {0, 0, width, height};
     open = Gpu::contextNumber() != 0 && width > 0 && height > 0;
     transform = {};
@@ -483,9 +474,14 @@ void Canvas::State::begin(int width, int height, Color background) {
 
 void Canvas::begin(int width, int height, Color background) {
     State& my = *m_state;
+    if (GlyphAtlas::isNearlyFull()) {
+        // Glyphs are about to move, so paint the textures that show some.
+        for (RenderTexture* one : RenderTexture::all()) one->id();
+        GlyphAtlas::makeRoom();
+    }
     my.interrupted.clear();
     my.texture = nullptr;
-    my.isDrawnToWindow = my.lacksGlyphs = false;
+    my.lacksGlyphs = false;
     ++my.frame;
     my.begin(width, height, background);
 }
@@ -533,30 +529,6 @@ int Canvas::drawCalls() const {
     return static_cast<int>(m_state->calls.size());
 }
 
-// Draws the collected calls. `waitsForLoading` loads missing textures and glyphs first, instead of leaving them out.
-void Canvas::State::drawPending(DrawingState& drawing, bool waitsForLoading, bool intoWindow) {
-    Painter::inst().waitsForLoading = waitsForLoading;
-    if (drawing.texture)
-        drawing.texture->paint(drawing);
-    else if (intoWindow)
-        Painter::inst().paint(drawing, 0, false);
-    else if (surface.open(drawing.width, drawing.height, true))
-        Painter::inst().paint(drawing, surface.framebuffer(), false);
-    Painter::inst().waitsForLoading = true;
-}
-
-// Makes room in the glyph atlas. This moves glyphs, so everything that shows them is drawn first.
-void Canvas::State::makeGlyphRoom() {
-    Painter::inst().waitsForLoading = !showsContinuously;
-    for (RenderTexture* one : RenderTexture::all()) one->id();
-    for (DrawingState& one : interrupted) drawPending(one, !showsContinuously);
-    drawPending(*this, !showsContinuously);
-    GlyphAtlas::makeRoom();
-    ++currentGlyphRevision;
-    for (DrawingState& one : interrupted) one.glyphRevision = currentGlyphRevision;
-    glyphRevision = currentGlyphRevision;
-}
-
 void Canvas::holdFrame() {
     constexpr double atMost = 0.2;
     if (m_state->holdUntil == 0) m_state->holdUntil = Clock::sinceStart() + atMost;
@@ -566,10 +538,10 @@ bool Canvas::isLoading() const {
     return TextureLoader::inst().isBusy() || GlyphAtlas::isDrawing() || m_state->lacksGlyphs;
 }
 
-bool Canvas::show(int windowWidth, int windowHeight, bool force) {
+bool Canvas::show(bool force) {
     State& my = *m_state;
     if (my.width <= 0 || my.height <= 0) return false;
-    my.showsContinuously = true;
+    const bool isFirst = my.shownFrame.width == 0;
     my.lastShownFrame = my.frame;
     const bool isBusy = TextureLoader::inst().update();
     GlyphAtlas::update();
@@ -578,31 +550,21 @@ bool Canvas::show(int windowWidth, int windowHeight, bool force) {
     if (std::exchange(my.shownFrameCovered, my.coversTarget) && !my.coversTarget) holdFrame();
     if (!isBusy && !isIncomplete) Painter::inst().buildNextShader();
     if (!isIncomplete || Clock::sinceStart() >= my.holdUntil) my.holdUntil = 0;
-    if (my.hasShownFrame && !force && my.holdUntil > 0) return false;
+    if (!isFirst && !force && my.holdUntil > 0) return false;
     my.sumTextureRevisions();
-    if (!force && my.hasShownFrame && !my.isIncomplete && my.shownFrame == my) return false;
-    const bool sameSize = my.width == windowWidth && my.height == windowHeight;
-    // Draw directly into the window, unless the sizes differ, masks lack a stencil buffer, or a part is already drawn.
-    my.isDrawnToWindow = !my.cleared && sameSize && (my.windowHasStencil || !my.usesMasks());
+    if (!force && !my.isIncomplete && my.shownFrame == my) return false;
     my.isIncomplete = isIncomplete;
-    my.drawPending(my, false, my.isDrawnToWindow);
-    if (!my.isDrawnToWindow) {
-        if (!my.surface.isOpen()) return false;
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, my.surface.framebuffer());
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-        glBlitFramebuffer(0, 0, my.width, my.height, 0, 0, windowWidth, windowHeight, GL_COLOR_BUFFER_BIT,
-                          sameSize ? GL_NEAREST : GL_LINEAR);
-    }
+    Painter::inst().waitsForLoading = false;
+    Painter::inst().paint(my, 0, false);
+    Painter::inst().waitsForLoading = true;
     my.shownFrame = my;
-    my.hasShownFrame = true;
     return true;
 }
 
 std::vector<uint8_t> Canvas::pixels() {
     State& my = *m_state;
-    if (std::exchange(my.isDrawnToWindow, false) || my.isIncomplete) my.restart();
-    my.drawPending(my, true);
-    if (!my.cleared || !my.surface.isOpen()) return {};
+    if (!my.surface.open(my.width, my.height, my.usesMasks())) return {};
+    Painter::inst().paint(my, my.surface.framebuffer(), false);
     const size_t row = static_cast<size_t>(my.width) * 4, rows = static_cast<size_t>(my.height);
     std::vector<uint8_t> upsideDown(row * rows), result(row * rows);
     glBindFramebuffer(GL_FRAMEBUFFER, my.surface.framebuffer());
@@ -649,9 +611,6 @@ void Gpu::onContextOpened() {
     const bool software = renderer.find("llvmpipe") != std::string_view::npos ||
                           renderer.find("softpipe") != std::string_view::npos ||
                           renderer.find("SwiftShader") != std::string_view::npos;
-    int stencil = 0;
-    glGetIntegerv(GL_STENCIL_BITS, &stencil);
-    Canvas::inst().m_state->windowHasStencil = stencil >= 8;
     Painter::inst().texturesPerCall = software ? 3 : maxTextures;
 }
 

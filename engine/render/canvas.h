@@ -77,7 +77,7 @@ class Canvas {
     int drawCalls() const;
     // Shows the last finished frame in the window, without textures and glyphs that are still loading. Returns false if
     // the window keeps its contents, because nothing has changed or because of holdFrame(). `force` always draws.
-    bool show(int windowWidth, int windowHeight, bool force = false);
+    bool show(bool force = false);
     // Saves the last finished frame as a PNG file, with all textures and glyphs.
     bool save(const std::string& path);
     // Returns the last finished frame as RGBA bytes, beginning at the top left.

@@ -75,14 +75,4 @@ struct Frame {
     bool hasAllTextures() const;
 };
 
-struct FrameInProgress : Frame {
-    size_t callsDone = 0;
-    bool cleared = false;
-    bool isPainted() const { return cleared && callsDone == calls.size(); }
-    void restart() {
-        callsDone = 0;
-        cleared = false;
-    }
-};
-
 }  // namespace engine

@@ -40,6 +40,7 @@ struct Atlas {
     int x = 0, y = 0, rowHeight = 0;  // position of the next glyph, and height of its row
     int dirtyFrom = 0, dirtyTo = 0;
     uint32_t frame = 0;
+    int revision = 0;
 
     std::vector<GlyphToDraw> queued;  // not passed to the thread yet
     size_t drawingCount = 0;
@@ -206,7 +207,15 @@ const GlyphAtlas::Slot* GlyphAtlas::find(uint32_t atlasEntry) {
 
 bool GlyphAtlas::isDrawn(uint32_t atlasEntry) {
     const auto known = atlas().slots.find(atlasEntry);
-    return known == atlas().slots.end() || known->second.isDrawn || known->second.width == 0;
+    return known != atlas().slots.end() && (known->second.isDrawn || known->second.width == 0);
+}
+
+bool GlyphAtlas::isNearlyFull() {
+    return atlas().y > Atlas::height * 3 / 4;
+}
+
+int GlyphAtlas::revision() {
+    return atlas().revision;
 }
 
 void GlyphAtlas::makeRoom() {
@@ -228,6 +237,7 @@ void GlyphAtlas::makeRoom() {
     // If most of the atlas is in use, discard all glyphs. Those that are needed are drawn again.
     if (area > Atlas::width * Atlas::height / 2) kept.clear();
     std::ranges::sort(kept, std::greater{}, [](const Kept& one) { return one.slot.height; });
+    ++my.revision;
     my.slots.clear();
     my.x = my.y = my.rowHeight = 0;
     for (Kept& one : kept) {

@@ -41,13 +41,17 @@ class GlyphAtlas {
         uint16_t x = 0, y = 0, width = 0, height = 0;
         int16_t left = 0, top = 0;  // offset from the pen position to the top left corner, with y pointing up
     };
-    // Returns a glyph's position in the atlas, and reserves one for a new glyph. Returns null if the atlas is full:
-    // call makeRoom() and try again. The width is 0 for glyphs without ink, such as spaces.
+    // Returns a glyph's position in the atlas, and reserves one for a new glyph. Returns null if the atlas is full. The
+    // width is 0 for glyphs without ink, such as spaces.
     static const Slot* find(uint32_t atlasEntry);
-    // Returns false while the glyph waits to be drawn.
+    // Returns false while the glyph waits to be drawn, or for a position in the atlas.
     static bool isDrawn(uint32_t atlasEntry);
-    // Removes the glyphs that neither the current frame nor the last one needs. The others move.
+    static bool isNearlyFull();
+    // Removes the glyphs that neither the current frame nor the last one needs. The others move. Call it between
+    // frames.
     static void makeRoom();
+    // Increases whenever glyphs move.
+    static int revision();
     // Runs once a frame. Copies finished glyphs into the atlas, and passes new ones to the thread.
     static void update();
     static bool isDrawing();

@@ -91,7 +91,6 @@ Painter::ShaderKind Painter::shaderKindOf(const DrawCall& one) const {
 }
 
 void Painter::buildNextShader() {
-    if (m_allShadersBuilt) return;
     const IgnoreDriverLeaks ignoreLeaks;
     std::vector<ShaderKind> all{{1, false, true, false}, {1, false, false, true}};
     for (const int textureSlots : {1, 2, 3, texturesPerCall})
@@ -100,8 +99,7 @@ void Painter::buildNextShader() {
         const auto known = m_shaders.find(one);
         return known == m_shaders.end() || known->second.step != BuildStep::Ready;
     });
-    m_allShadersBuilt = next == all.end();
-    if (!m_allShadersBuilt) continueBuilding(*next);
+    if (next != all.end()) continueBuilding(*next);
 }
 
 void Painter::continueBuilding(const ShaderKind& kind) {
@@ -169,30 +167,24 @@ static void writeBuffer(unsigned buffer, size_t& capacity, const void* data, siz
     glUnmapBuffer(buffer);
 }
 
-void Painter::paint(FrameInProgress& frame, unsigned framebuffer, bool intoTexture) {
-    if (frame.isPainted()) return;
+void Painter::paint(const Frame& frame, unsigned framebuffer, bool intoTexture) {
     const IgnoreDriverLeaks ignoreLeaks;
     if (waitsForLoading) GlyphAtlas::finish();
     // Prepare the textures first: this may draw render textures, which use the same buffers.
-    for (size_t i = frame.callsDone; i < frame.calls.size(); ++i)
-        for (int k = 0; k < frame.calls[i].textureCount; ++k)
-            readyTexture(frame.calls[i].textures[static_cast<size_t>(k)]);
+    for (const DrawCall& one : frame.calls)
+        for (int i = 0; i < one.textureCount; ++i) readyTexture(one.textures[static_cast<size_t>(i)]);
     createBuffers();
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glViewport(0, 0, frame.width, frame.height);
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
-    if (!frame.cleared) {
-        frame.cleared = true;
-        const Color& ground = frame.background;
-        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-        glStencilMask(0xff);
-        glClearColor(ground.r * ground.a, ground.g * ground.a, ground.b * ground.a, ground.a);
-        glClearStencil(0);
-        glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    }
-    if (frame.isPainted()) return;
+    const Color& ground = frame.background;
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glStencilMask(0xff);
+    glClearColor(ground.r * ground.a, ground.g * ground.a, ground.b * ground.a, ground.a);
+    glClearStencil(0);
+    glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
 
     glBindVertexArray(m_vertexLayout);
     glBindBuffer(GL_ARRAY_BUFFER, m_vertexBuffer);
@@ -201,11 +193,9 @@ void Painter::paint(FrameInProgress& frame, unsigned framebuffer, bool intoTextu
                 frame.indices.size() * sizeof(uint32_t));
     glEnable(GL_SCISSOR_TEST);
     glEnable(GL_BLEND);
-    for (; frame.callsDone < frame.calls.size(); ++frame.callsDone) {
-        const DrawCall& one = frame.calls[frame.callsDone];
+    for (const DrawCall& one : frame.calls)
         if (one.indexCount > 0 && one.clip.right > one.clip.left && one.clip.bottom > one.clip.top)
             draw(one, frame.width, frame.height, intoTexture);
-    }
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_STENCIL_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);

@@ -33,8 +33,8 @@ class Painter {
     // Whether drawing waits for textures and glyphs that are still loading, or leaves them out.
     bool waitsForLoading = true;
 
-    // Draws the calls that aren't drawn yet. `intoTexture` flips the frame, because textures begin with the top row.
-    void paint(FrameInProgress& frame, unsigned framebuffer, bool intoTexture);
+    // `intoTexture` flips the frame, because textures begin with the top row.
+    void paint(const Frame& frame, unsigned framebuffer, bool intoTexture);
     // Does one step of compiling the shaders that may be needed later, so that no frame has to wait for them.
     void buildNextShader();
     void release();
@@ -58,7 +58,6 @@ class Painter {
     void draw(const DrawCall& call, int width, int height, bool intoTexture);
 
     std::map<ShaderKind, ShaderBuild> m_shaders;
-    bool m_allShadersBuilt = false;
     unsigned m_vertexBuffer = 0, m_indexBuffer = 0, m_vertexLayout = 0;
     size_t m_vertexCapacity = 0, m_indexCapacity = 0;
 };

@@ -96,16 +96,15 @@ struct Picture {
     bool hasBorders() const { return left > 0 || top > 0 || right > 0 || bottom > 0; }
 };
 
+// All pictures. The atlas of a package, `<content>/atlas/<package>.atlas`, is read when the first of its pictures is
+// needed. The textures are loaded when they are first drawn.
 class Pictures {
   public:
-    // Reads `<content>/atlas/<package>.atlas`, unless the package is loaded already. Returns false if the package has
-    // no pictures. Their textures are loaded when they are first drawn.
-    static bool loadPackage(std::string_view package);
     static void unloadPackage(std::string_view package);
     static void unloadAll();
     // Starts loading the textures of a package, or only of pictures whose names begin with `beginning`.
     static void preload(std::string_view package, std::string_view beginning = {});
-    // Loads the package if necessary. Returns null and logs a warning if there is no such picture.
+    // Returns null and logs a warning if there is no such picture.
     static std::shared_ptr<const Picture> find(std::string_view package, std::string_view name);
     static bool has(std::string_view package, std::string_view name);
     // Registers the address "ui://" + `id` for a picture. `id` is the package's id followed by the picture's.

@@ -10,36 +10,21 @@ namespace engine {
 
 namespace {
 
-struct PictureAtlas {
-    bool missing = false;
-    std::map<std::string, std::shared_ptr<const Picture>, std::less<>> pictures;
-};
+using PictureAtlas = std::map<std::string, std::shared_ptr<const Picture>, std::less<>>;
 
 std::map<std::string, PictureAtlas, std::less<>>& pictureAtlases() {
     static std::map<std::string, PictureAtlas, std::less<>> all;
     return all;
 }
 
-PictureAtlas* pictureAtlasOf(std::string_view package) {
-    auto found = pictureAtlases().find(package);
-    if (found == pictureAtlases().end()) {
-        Pictures::loadPackage(package);
-        found = pictureAtlases().find(package);
-    }
-    return found == pictureAtlases().end() ? nullptr : &found->second;
-}
-
-}  // namespace
-
-bool Pictures::loadPackage(std::string_view package) {
+// Returns the pictures of a package, or an empty atlas if it has none.
+const PictureAtlas& pictureAtlasOf(std::string_view package) {
     const auto known = pictureAtlases().find(package);
-    if (known != pictureAtlases().end()) return !known->second.missing;
-    if (!Files::isSafeName(package)) return false;
-    const std::string base = "atlas/" + std::string(package);
-    const std::optional<std::string> text = Assets::read(base + ".atlas");
+    if (known != pictureAtlases().end()) return known->second;
     PictureAtlas& atlas = pictureAtlases()[std::string(package)];
-    atlas.missing = !text;
-    if (!text) return false;
+    const std::string base = "atlas/" + std::string(package);
+    const std::optional<std::string> text = Files::isSafeName(package) ? Assets::read(base + ".atlas") : std::nullopt;
+    if (!text) return atlas;
     std::map<int, std::shared_ptr<Texture>> pages;
     std::istringstream lines(*text);
     for (std::string line; std::getline(lines, line);) {
@@ -61,15 +46,17 @@ bool Pictures::loadPackage(std::string_view package) {
             texture = Texture::fromAssetLazily(file + (Assets::exists(file + ".page") ? ".page" : ".png"));
         }
         one.texture = texture;
-        atlas.pictures[name] = std::make_shared<const Picture>(std::move(one));
+        atlas[name] = std::make_shared<const Picture>(std::move(one));
     }
-    return true;
+    return atlas;
 }
 
-static std::map<std::string, std::string, std::less<>>& addressesById() {
+std::map<std::string, std::string, std::less<>>& addressesById() {
     static std::map<std::string, std::string, std::less<>> all;
     return all;
 }
+
+}  // namespace
 
 void Pictures::registerId(std::string_view package, std::string_view id, std::string_view name) {
     addressesById()["ui://" + std::string(id)] = "ui://" + std::string(package) + "/" + std::string(name);
@@ -81,9 +68,8 @@ std::string_view Pictures::resolveAddress(std::string_view address) {
 }
 
 void Pictures::preload(std::string_view package, std::string_view beginning) {
-    if (const PictureAtlas* atlas = pictureAtlasOf(package))
-        for (const auto& [name, picture] : atlas->pictures)
-            if (name.starts_with(beginning)) picture->texture->preload();
+    for (const auto& [name, picture] : pictureAtlasOf(package))
+        if (name.starts_with(beginning)) picture->texture->preload();
 }
 
 void Pictures::unloadPackage(std::string_view package) {
@@ -96,17 +82,15 @@ void Pictures::unloadAll() {
 }
 
 std::shared_ptr<const Picture> Pictures::find(std::string_view package, std::string_view name) {
-    if (const PictureAtlas* atlas = pictureAtlasOf(package)) {
-        const auto found = atlas->pictures.find(name);
-        if (found != atlas->pictures.end()) return found->second;
-    }
+    const PictureAtlas& atlas = pictureAtlasOf(package);
+    const auto found = atlas.find(name);
+    if (found != atlas.end()) return found->second;
     Log::warningOnce("There is no picture " + std::string(package) + "/" + std::string(name));
     return nullptr;
 }
 
 bool Pictures::has(std::string_view package, std::string_view name) {
-    const PictureAtlas* atlas = pictureAtlasOf(package);
-    return atlas && atlas->pictures.find(name) != atlas->pictures.end();
+    return pictureAtlasOf(package).contains(name);
 }
 
 std::shared_ptr<const Picture> Pictures::fromFile(const std::string& path) {

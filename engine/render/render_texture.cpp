@@ -72,20 +72,12 @@ bool RenderTexture::isShownBy(const Texture* other) const {
            });
 }
 
-void RenderTexture::setContent(FrameInProgress&& drawn) {
+void RenderTexture::setContent(Frame&& drawn) {
     drawn.sumTextureRevisions();
-    // If a part is painted already, the surface no longer holds the old contents, so the new ones must be kept.
-    if (!drawn.cleared && static_cast<const Frame&>(drawn) == m_frame) return;
+    if (drawn == m_frame && !m_isIncomplete) return;
     m_frame = std::move(drawn);
+    m_isPainted = false;
     ++m_revision;
-}
-
-bool RenderTexture::paint(FrameInProgress& frame) {
-    if (!m_surface.isOpen()) frame.restart();
-    if (!m_surface.open(m_width, m_height, frame.usesMasks())) return false;
-    m_isIncomplete = !Painter::inst().waitsForLoading && (!frame.hasAllTextures() || GlyphAtlas::isDrawing());
-    Painter::inst().paint(frame, m_surface.framebuffer(), true);
-    return true;
 }
 
 bool RenderTexture::isReady() {
@@ -93,11 +85,15 @@ bool RenderTexture::isReady() {
 }
 
 unsigned RenderTexture::id() {
-    if (!Gpu::contextNumber()) return 0;
-    m_frame.width = m_width;
-    m_frame.height = m_height;
-    if (std::exchange(m_isIncomplete, false)) m_frame.restart();
-    return paint(m_frame) ? m_surface.texture() : 0;
+    if (m_frame.width == 0) return 0;
+    Painter& painter = Painter::inst();
+    if (!m_surface.isOpen() || (m_isIncomplete && painter.waitsForLoading)) m_isPainted = false;
+    if (!m_surface.open(m_width, m_height, m_frame.usesMasks())) return 0;
+    if (!std::exchange(m_isPainted, true)) {
+        m_isIncomplete = !painter.waitsForLoading && (!m_frame.hasAllTextures() || GlyphAtlas::isDrawing());
+        painter.paint(m_frame, m_surface.framebuffer(), true);
+    }
+    return m_surface.texture();
 }
 
 }  // namespace engine

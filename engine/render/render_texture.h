@@ -32,12 +32,12 @@ class RenderTexture : public Texture {
     friend class Gpu;
     static std::vector<RenderTexture*>& all();
     bool isShownBy(const Texture* other) const;
-    void setContent(FrameInProgress&& drawn);
-    bool paint(FrameInProgress& frame);
+    void setContent(Frame&& drawn);
 
-    FrameInProgress m_frame;
+    Frame m_frame;
     Surface m_surface;
     uint64_t m_revision = 0;
+    bool m_isPainted = false;     // the surface shows m_frame
     bool m_isIncomplete = false;  // some textures or glyphs were missing when it was painted
     std::weak_ptr<Picture> m_picture;
 };

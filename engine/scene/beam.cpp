@@ -23,15 +23,4 @@ void Beam::draw(Canvas& canvas, const Affine&) {
     }
 }
 
-Behaviour* Beam::copy() const {
-    auto* made = new Beam;
-    made->points = points;
-    made->picture = picture;
-    made->width = width;
-    made->color = color;
-    made->glow = glow;
-    made->sortingOrder = sortingOrder;
-    return made;
-}
-
 }  // namespace engine

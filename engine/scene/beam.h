@@ -20,9 +20,6 @@ class Beam : public Renderer {
     float glow = 0;  // 0: normal blending, 1: additive
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
-
-  protected:
-    Behaviour* copy() const override;
 };
 
 }  // namespace engine

@@ -19,12 +19,11 @@ class BehaviourList {
     BehaviourList() { Loop::at(Phase::Behaviours).add({this, &BehaviourList::updateAll}); }
 
     void updateAll() {
-        // Start all new behaviours before any is updated. Null entries are destroyed behaviours.
-        for (size_t i = 0; i < m_all.size() && m_unstartedCount > 0; ++i) {
+        // Start all new behaviours before any is updated.
+        for (size_t i = 0; i < m_all.size(); ++i) {
             Behaviour* one = m_all[i];
             if (!one || one->m_isStarted || !one->m_isRunning) continue;
             one->m_isStarted = true;
-            --m_unstartedCount;
             tryOrLog("start", [one] { one->start(); });
         }
         const size_t count = m_all.size();
@@ -38,43 +37,22 @@ class BehaviourList {
                 logCurrentException("update");
             }
         }
-        if (!m_hasGaps) return;
-        std::erase(m_all, nullptr);
-        for (size_t i = 0; i < m_all.size(); ++i) m_all[i]->m_index = i;
-        m_hasGaps = false;
+        std::erase_if(m_all, [](const Ref<Behaviour>& one) { return !one; });
     }
 
-    void remove(Behaviour* behaviour) {
-        m_all[behaviour->m_index] = nullptr;
-        m_hasGaps = true;
-        if (!behaviour->m_isStarted) --m_unstartedCount;
-    }
-
-    void add(Behaviour* behaviour) {
-        behaviour->m_index = m_all.size();
-        m_all.push_back(behaviour);
-        ++m_unstartedCount;
-    }
+    void add(Behaviour* behaviour) { m_all.emplace_back(behaviour); }
 
   private:
-    std::vector<Behaviour*> m_all;
-    int m_unstartedCount = 0;
-    bool m_hasGaps = false;
+    std::vector<Ref<Behaviour>> m_all;
 };
 
-bool Behaviour::canRun() const {
-    return m_enabled && m_node && !isDestroyed() && m_node->isActiveInScene();
-}
-
-void Behaviour::runAwake() {
-    m_isAwake = true;
-    BehaviourList::inst().add(this);
-    tryOrLog("awake", [this] { awake(); });
-}
-
 void Behaviour::updateActivity() {
-    if (!m_isAwake && m_node->isActiveInScene()) runAwake();
-    const bool now = m_isAwake && canRun();
+    if (!m_isAwake && m_node->isActiveInScene()) {
+        m_isAwake = true;
+        BehaviourList::inst().add(this);
+        tryOrLog("awake", [this] { awake(); });
+    }
+    const bool now = m_isAwake && m_enabled && !isDestroyed() && m_node->isActiveInScene();
     if (now == m_isRunning) return;
     m_isRunning = now;
     tryOrLog(now ? "onEnable" : "onDisable", [this, now] { now ? onEnable() : onDisable(); });
@@ -91,7 +69,6 @@ void Behaviour::onDestroy() {
         m_isRunning = false;
         tryOrLog("onDisable", [this] { onDisable(); });
     }
-    if (m_isAwake) BehaviourList::inst().remove(this);
     if (m_node) std::erase(m_node->m_behaviours, this);
 }
 

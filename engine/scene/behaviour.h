@@ -34,20 +34,15 @@ class Behaviour : public Object {
     virtual void onDisable() {}
     // Receives messages from Node::sendMessage(). Ignore each `method` that you don't know.
     virtual void onMessage(std::string_view method, std::string_view text) {}
-    // Returns a copy for Node::copy(). If this returns null, the new node lacks the behaviour, and a warning is logged.
-    virtual Behaviour* copy() const { return nullptr; }
 
     void onDestroy() override;
 
   private:
     friend class Node;
     friend class BehaviourList;
-    void runAwake();
     void updateActivity();
-    bool canRun() const;
 
     Node* m_node = nullptr;
-    size_t m_index = 0;  // index in BehaviourList
     bool m_enabled = true;
     bool m_isAwake = false;
     bool m_isStarted = false;

@@ -100,12 +100,4 @@ void Camera::render(Canvas& canvas, const Affine& toTarget, int firstOrder, int 
                         });
 }
 
-Behaviour* Camera::copy() const {
-    auto* made = new Camera;
-    made->viewport = viewport;
-    made->rendererFilter = rendererFilter;
-    made->showsUi = showsUi;
-    return made;
-}
-
 }  // namespace engine

@@ -42,9 +42,6 @@ class Camera : public Behaviour {
     // Draws the renderers with these sorting orders on the screen. Does nothing if there is a target texture.
     void draw(Canvas& canvas, int firstOrder = INT_MIN, int lastOrder = INT_MAX) const;
 
-  protected:
-    Behaviour* copy() const override;
-
   private:
     static void drawAll();
     bool isActive() const;

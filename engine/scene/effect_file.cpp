@@ -32,6 +32,16 @@ float parseNumber(const std::string& text) {
     return value;
 }
 
+// Parses a colour: #rrggbb or #rrggbbaa.
+Color parseColor(const std::string& text) {
+    if ((text.size() != 7 && text.size() != 9) || text[0] != '#') throw BadLine{};
+    char* end = nullptr;
+    const unsigned long value = std::strtoul(text.c_str() + 1, &end, 16);
+    if (*end) throw BadLine{};
+    return text.size() == 7 ? Color::rgb(static_cast<uint32_t>(value))
+                            : Color::rgb(static_cast<uint32_t>(value >> 8), static_cast<float>(value & 255) / 255);
+}
+
 struct LineValues {
     std::vector<std::string> all;
     const std::string& word(size_t i) const {
@@ -53,17 +63,13 @@ struct LineValues {
         }
         return result;
     }
+    std::vector<Color> colors() const {
+        std::vector<Color> result;
+        for (const std::string& one : all) result.push_back(parseColor(one));
+        if (result.empty()) throw BadLine{};
+        return result;
+    }
 };
-
-// Parses a colour: #rrggbb or #rrggbbaa.
-Color parseColor(const std::string& text) {
-    if ((text.size() != 7 && text.size() != 9) || text[0] != '#') throw BadLine{};
-    char* end = nullptr;
-    const unsigned long value = std::strtoul(text.c_str() + 1, &end, 16);
-    if (*end) throw BadLine{};
-    return text.size() == 7 ? Color::rgb(static_cast<uint32_t>(value))
-                            : Color::rgb(static_cast<uint32_t>(value >> 8), static_cast<float>(value & 255) / 255);
-}
 
 void readProperty(EmitterSettings& settings, const std::string& key, const LineValues& values) {
     if (key == "picture") {
@@ -134,10 +140,7 @@ void readProperty(EmitterSettings& settings, const std::string& key, const LineV
     } else if (key == "stay") {
         settings.staysBehind = values.flag();
     } else if (key == "colour") {
-        std::vector<Color> colors;
-        for (const std::string& one : values.all) colors.push_back(parseColor(one));
-        if (colors.empty()) throw BadLine{};
-        settings.colors = colors;
+        settings.colors = values.colors();
     } else {
         throw BadLine{};
     }
@@ -175,9 +178,7 @@ std::shared_ptr<const EffectSettings> readEffectFile(std::string_view name, int 
                 effect->heading = effect->heading || other->heading;
                 effect->emitters.insert(effect->emitters.end(), other->emitters.begin(), other->emitters.end());
             } else if (key == "recolour") {
-                std::vector<Color> colors;
-                for (const std::string& one : values.all) colors.push_back(parseColor(one));
-                if (colors.empty()) throw BadLine{};
+                const std::vector<Color> colors = values.colors();
                 for (std::shared_ptr<const EmitterSettings>& one : effect->emitters) {
                     auto changed = std::make_shared<EmitterSettings>(*one);
                     changed->colors = colors;

@@ -99,26 +99,6 @@ std::vector<Node*> Node::withDescendants() {
     return all;
 }
 
-Node* Node::copy(Node* parent) const {
-    Node* result = create(m_name, parent);
-    result->m_position = m_position;
-    result->m_euler = m_euler;
-    result->m_scale = m_scale;
-    // Keep the copy inactive until it is complete, so that no behaviour's awake() runs too early.
-    result->m_active = false;
-    for (const Behaviour* one : m_behaviours) {
-        if (Behaviour* behaviour = one->copy()) {
-            behaviour->m_enabled = one->m_enabled;
-            result->attach(behaviour);
-        } else {
-            Log::warningOnce("node " + m_name + " was copied without one of its behaviours, which can't be copied");
-        }
-    }
-    for (const Node* below : m_children) below->copy(result);
-    if (m_active) result->setActive(true);
-    return result;
-}
-
 void Node::destroyAfter(double seconds) {
     runAfter(seconds, [self = Ref<Node>(this)] {
         if (self) self->destroy();

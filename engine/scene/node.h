@@ -38,8 +38,6 @@ class Node : public Object {
     // Returns this node and all its descendants, including inactive ones. Parents come before their children.
     std::vector<Node*> withDescendants();
 
-    // Copies the node with all its descendants, including inactive ones. The copy becomes a child of `parent`.
-    Node* copy(Node* parent) const;
     void destroyAfter(double seconds);
 
     bool active() const { return m_active; }

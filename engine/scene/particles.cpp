@@ -61,12 +61,6 @@ void ParticleSystem::onDisable() {
     m_particles.clear();
 }
 
-Behaviour* ParticleSystem::copy() const {
-    auto* made = new ParticleSystem(m_settings);
-    made->sortingOrder = sortingOrder;
-    return made;
-}
-
 void ParticleSystem::update() {
     m_frameSeconds = Clock::deltaTime();
     if (m_settings->staysBehind || m_settings->trail > 0) trackMovement();
@@ -110,10 +104,13 @@ void ParticleSystem::step(double seconds) {
     const double previousTime = m_time;
     m_time += seconds;
     if (m_time <= 0) return;
-    if (previousTime < settings.duration) {
+    const auto emitBurstsSince = [&](double start) {
         for (const EmitterSettings::Burst& burst : settings.bursts)
-            if (burst.at >= previousTime && burst.at < m_time)
+            if (burst.at >= start && burst.at < m_time)
                 for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
+    };
+    if (previousTime < settings.duration) {
+        emitBurstsSince(previousTime);
         double births = settings.rate * (std::min(m_time, settings.duration) - std::max(previousTime, 0.0));
         if (settings.trail > 0 && m_frameSeconds > 0) {
             const Vec2 movement = m_transform * m_lastPosition - m_transform * Vec2{};
@@ -127,9 +124,7 @@ void ParticleSystem::step(double seconds) {
     if (m_time >= settings.duration) {
         if (settings.looping) {
             m_time = std::fmod(m_time, settings.duration);
-            for (const EmitterSettings::Burst& burst : settings.bursts)
-                if (burst.at < m_time)
-                    for (int i = 0; i < burst.count; ++i) emit(static_cast<float>(m_time) - burst.at);
+            emitBurstsSince(0);
         } else if (m_particles.empty()) {
             m_playing = false;
         }

@@ -32,7 +32,6 @@ class ParticleSystem : public Renderer {
     void onEnable() override;
     void onDisable() override;
     void update() override;
-    Behaviour* copy() const override;
 
   private:
     struct Particle {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <vector>
 
 #include "engine/base/log.h"
@@ -31,26 +32,8 @@ Affine flatten(const Matrix& m, const Vec3* heading) {
 struct DrawItem {
     Renderer* renderer;
     int order;
-    float depth;
-    long height;  // in hundredths of a unit, so that tiny differences don't change the order
+    long depth, height;  // in hundredths of a unit, so that tiny differences don't change the order
     Affine toPixels;
-};
-
-// A list that reuses the memory of the last one. If a renderer calls drawNode() while drawing, that call gets a new
-// list.
-class ReusedDrawList {
-  public:
-    ReusedDrawList() : list(std::move(spareList())) { list.clear(); }
-    ~ReusedDrawList() { spareList() = std::move(list); }
-    ReusedDrawList(const ReusedDrawList&) = delete;
-    ReusedDrawList& operator=(const ReusedDrawList&) = delete;
-    std::vector<DrawItem> list;
-
-  private:
-    static std::vector<DrawItem>& spareList() {
-        static std::vector<DrawItem> one;
-        return one;
-    }
 };
 
 struct RendererCollector {
@@ -77,28 +60,16 @@ struct RendererCollector {
         for (Behaviour* one : node->behaviours()) {
             auto* renderer = visible ? dynamic_cast<Renderer*>(one) : nullptr;
             if (renderer && renderer->enabled() && !renderer->isDestroyed() && (!filter || filter(*renderer)))
-                items.push_back(
-                    {renderer, renderer->sortingOrder, m.m[14], std::lround(m.m[13] * 100), toScreen(m, heading)});
+                items.push_back({renderer, renderer->sortingOrder, std::lround(m.m[14] * 100),
+                                 std::lround(m.m[13] * 100), toScreen(m, heading)});
         }
         for (Node* child : node->children()) addRenderersOf(child, m, heading);
     }
 };
 
-void sortItems(std::vector<DrawItem>& items) {
-    std::ranges::stable_sort(items, [](const DrawItem& a, const DrawItem& b) {
-        return a.order != b.order ? a.order < b.order : a.depth > b.depth;
-    });
-    // Among renderers of the same order and distance, draw the ones that are higher on the screen first.
-    for (auto from = items.begin(); from != items.end();) {
-        auto to = from + 1;
-        while (to != items.end() && to->order == from->order && from->depth - to->depth < 0.01f) ++to;
-        std::stable_sort(from, to, [](const DrawItem& a, const DrawItem& b) { return a.height > b.height; });
-        from = to;
-    }
-}
-
 void drawItems(std::vector<DrawItem>& items, Canvas& canvas) {
-    sortItems(items);
+    std::ranges::stable_sort(items, {},
+                             [](const DrawItem& one) { return std::tuple(one.order, -one.depth, -one.height); });
     const Material material = canvas.material();
     for (const DrawItem& one : items) {
         canvas.setTransform(one.toPixels);
@@ -126,16 +97,16 @@ void setSortingOrder(Node* below, int order) {
 
 void drawNode(Node* node, Canvas& canvas, const Affine& unitsToPixels) {
     if (!node) return;
-    ReusedDrawList items;
-    RendererCollector{unitsToPixels, false, nullptr, items.list}.addRenderersOf(node, {}, nullptr);
-    drawItems(items.list, canvas);
+    std::vector<DrawItem> items;
+    RendererCollector{unitsToPixels, false, nullptr, items}.addRenderersOf(node, {}, nullptr);
+    drawItems(items, canvas);
 }
 
 void drawWithPerspective(Node* node, Canvas& canvas, const Affine& unitsToPixels, const Matrix& toCamera,
                          const std::function<bool(const Renderer&)>& filter) {
-    ReusedDrawList items;
-    RendererCollector{unitsToPixels, true, filter, items.list}.addRenderersOf(node, toCamera, nullptr);
-    drawItems(items.list, canvas);
+    std::vector<DrawItem> items;
+    RendererCollector{unitsToPixels, true, filter, items}.addRenderersOf(node, toCamera, nullptr);
+    drawItems(items, canvas);
 }
 
 }  // namespace engine

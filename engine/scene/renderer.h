@@ -28,10 +28,7 @@ class Renderer : public Behaviour {
 
 // Keeps the renderers of the node and its descendants parallel to the screen, with their right side pointing along the
 // node's +z axis. Projectiles need this, because they would be seen from the edge after lookAt().
-class HeadingBillboard : public Behaviour {
-  protected:
-    Behaviour* copy() const override { return new HeadingBillboard; }
-};
+class HeadingBillboard : public Behaviour {};
 
 // Returns the transform from a node's local coordinates to x and y of the world. Takes a HeadingBillboard into account.
 Affine flatWorldTransform(Node* node);

@@ -15,7 +15,6 @@ class RunningRoutine : public Object {
     RunningRoutine(Object* owner, std::string name, Routine routine) : m_owner(owner), m_name(std::move(name)) {
         push(std::move(routine));
     }
-    ~RunningRoutine() override { clearStack(); }
 
     void push(Routine routine) {
         Routine::Coroutine coroutine = std::exchange(routine.m_coroutine, {});
@@ -27,26 +26,18 @@ class RunningRoutine : public Object {
     void resume() {
         m_running = true;
         m_condition = nullptr;
-        m_waitsForFrame = false;
-        while (!m_stack.empty()) {
+        while (!m_stack.empty() && !m_stopped) {
             Routine::Coroutine top = m_stack.back();
             top.resume();
-            if (m_failed) break;
             if (top.done()) {
                 m_stack.pop_back();
                 top.destroy();
             } else if (m_stack.back() == top) {
                 break;
             }
-            if (m_stopped) break;
         }
         m_running = false;
-        if (m_stack.empty() || m_failed || m_stopped) end();
-    }
-
-    bool isReady() const {
-        if (m_waitsForFrame) return Clock::frame() >= m_frame && Clock::time() >= m_time;
-        return !m_condition || m_condition();
+        if (m_stack.empty() || m_stopped) end();
     }
 
     void stop() {
@@ -56,32 +47,15 @@ class RunningRoutine : public Object {
 
     void end();
 
-    bool belongsTo(const Node* owner) const { return m_hasOwner && m_owner.get() == owner; }
-    bool isOwnerGone() const { return m_hasOwner && !m_owner; }
+    bool belongsTo(const Node* owner) const { return owner && m_owner.get() == owner; }
 
     Ref<Object> m_owner;
-    bool m_hasOwner = false;
     std::string m_name;
     std::vector<Routine::Coroutine> m_stack;
-    std::function<bool()> m_condition;
-    std::vector<Ref<RunningRoutine>> m_waiters;
-    int64_t m_frame = 0;
-    double m_time = 0;
-    bool m_waitsForFrame = false;
-    bool m_waitsForRoutine = false;
+    std::function<bool()> m_condition;           // the routine waits until it is true
+    std::vector<Ref<RunningRoutine>> m_waiters;  // routines that wait until this one ends
     bool m_running = false;
-    bool m_stopped = false;
-    bool m_failed = false;
-    bool m_ended = false;
-
-  private:
-    void clearStack() {
-        while (!m_stack.empty()) {
-            Routine::Coroutine top = m_stack.back();
-            m_stack.pop_back();
-            top.destroy();
-        }
-    }
+    bool m_stopped = false;  // the routine ends at its next wait
 };
 
 namespace {
@@ -95,14 +69,14 @@ struct Scheduler {
         // Iterate over a copy, to skip routines that start during this step. They have already run to their first wait.
         std::vector<Ref<RunningRoutine>> now(runs.begin(), runs.end());
         for (const Ref<RunningRoutine>& run : now) {
-            if (!run || run->m_running || run->m_waitsForRoutine) continue;
-            if (run->isOwnerGone()) {
+            if (!run || run->m_running) continue;
+            if (run->m_owner.hasLostTarget()) {
                 run->stop();
                 continue;
             }
             bool isReady = false;
             // Stop the routine if the condition that it waits for throws an exception.
-            if (!tryOrLog("routine", [&] { isReady = run->isReady(); })) run->stop();
+            if (!tryOrLog("routine", [&] { isReady = run->m_condition(); })) run->stop();
             if (isReady && run) run->resume();
         }
     }
@@ -115,7 +89,6 @@ Scheduler& scheduler() {
 
 RoutineHandle startRunning(Object* owner, std::string name, Routine routine) {
     auto* run = new RunningRoutine(owner, std::move(name), std::move(routine));
-    run->m_hasOwner = owner != nullptr;
     scheduler().runs.push_back(run);
     RoutineHandle handle(run);
     run->resume();
@@ -125,19 +98,16 @@ RoutineHandle startRunning(Object* owner, std::string name, Routine routine) {
 }  // namespace
 
 void RunningRoutine::end() {
-    if (m_ended) return;
-    m_ended = true;
-    std::erase(scheduler().runs, this);
-    clearStack();
-    std::vector<Ref<RunningRoutine>> waiters = std::move(m_waiters);
+    if (isDestroyed()) return;
     destroy();
-    for (const Ref<RunningRoutine>& waiter : waiters) {
+    std::erase(scheduler().runs, this);
+    for (; !m_stack.empty(); m_stack.pop_back()) m_stack.back().destroy();
+    for (const Ref<RunningRoutine>& waiter : m_waiters) {
         if (!waiter) continue;
-        waiter->m_waitsForRoutine = false;
         // Don't resume a waiter that stopMatching() will stop next: its m_stopped is already set.
-        if (waiter->isOwnerGone())
+        if (waiter->m_owner.hasLostTarget())
             waiter->stop();
-        else if (!waiter->m_running && !waiter->m_stopped)
+        else if (!waiter->m_stopped)
             waiter->resume();
     }
 }
@@ -151,22 +121,20 @@ void RoutineHandle::stop() {
 }
 
 void Routine::promise_type::unhandled_exception() {
-    run->m_failed = true;
+    run->m_stopped = true;
     logCurrentException(run->m_name.empty() ? "routine" : "routine " + run->m_name);
 }
 
 Routine::promise_type::Wait Routine::promise_type::await_transform(Seconds wait) {
-    run->m_waitsForFrame = true;
-    run->m_frame = Clock::frame() + 1;
-    run->m_time = Clock::time() + wait.seconds;
+    run->m_condition = [frame = Clock::frame() + 1, time = Clock::time() + wait.seconds] {
+        return Clock::frame() >= frame && Clock::time() >= time;
+    };
     return {false};
 }
 
 Routine::promise_type::Wait Routine::promise_type::await_transform(Frames wait) {
     if (wait.frames <= 0) return {true};
-    run->m_waitsForFrame = true;
-    run->m_frame = Clock::frame() + wait.frames;
-    run->m_time = 0;
+    run->m_condition = [frame = Clock::frame() + wait.frames] { return Clock::frame() >= frame; };
     return {false};
 }
 
@@ -184,7 +152,7 @@ Routine::promise_type::Wait Routine::promise_type::await_transform(Routine&& inn
 Routine::promise_type::Wait Routine::promise_type::await_transform(const RoutineHandle& other) {
     if (!other.isRunning() || other.run() == run) return {true};
     other.run()->m_waiters.push_back(run);
-    run->m_waitsForRoutine = true;
+    run->m_condition = [] { return false; };  // end() of the other routine resumes this one
     return {false};
 }
 

@@ -16,11 +16,4 @@ void Sprite::draw(Canvas& canvas, const Affine& toPixels) {
     canvas.picture(*picture, {-width / 2, -height / 2, width, height});
 }
 
-Behaviour* Sprite::copy() const {
-    auto* made = new Sprite(picture, sortingOrder);
-    made->tint = tint;
-    made->size = size;
-    return made;
-}
-
 }  // namespace engine

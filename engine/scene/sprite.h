@@ -20,9 +20,6 @@ class Sprite : public Renderer {
     Vec2 size;  // in scene units; (0, 0) for the picture's own size
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
-
-  protected:
-    Behaviour* copy() const override;
 };
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <vector>
 
 #include "engine/base/log.h"
@@ -54,10 +55,8 @@ class SceneTouch {
                               renderer ? renderer->sortingOrder : 0,
                               std::lround(at.z * 100)});
         }
-        std::ranges::stable_sort(result, [](const Area& a, const Area& b) {
-            if (a.order != b.order) return a.order < b.order;
-            return a.depth != b.depth ? a.depth > b.depth : a.toPixels.ty < b.toPixels.ty;
-        });
+        std::ranges::stable_sort(result, {},
+                                 [](const Area& one) { return std::tuple(one.order, -one.depth, one.toPixels.ty); });
         return result;
     }
 

@@ -2,7 +2,7 @@
 
 #include <tweeny/tweeny.h>
 
-#include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/base/clock.h"
@@ -66,7 +66,6 @@ class TweenList {
 Tween* Tween::run(Object* target, double duration, Action<float> step) {
     auto* tween = new Tween;
     tween->m_target = target;
-    tween->m_hasTarget = target != nullptr;
     tween->m_duration = duration;
     tween->m_step = std::move(step);
     TweenList::inst().m_tweens.emplace_back(tween);
@@ -78,13 +77,13 @@ Tween* Tween::value(Object* target, float from, float to, double duration, Actio
 }
 
 bool Tween::advance(double seconds) {
-    if (m_hasTarget && !m_target) return false;
+    if (m_target.hasLostTarget()) return false;
     m_elapsed += seconds * m_timeScale;
     if (m_elapsed < m_delay) return true;
     const double passed = m_elapsed - m_delay;
     const bool complete = passed >= m_duration;
     m_step(complete ? engine::ease(m_ease, 1) : engine::ease(m_ease, static_cast<float>(passed / m_duration)));
-    if (isDestroyed() || (m_hasTarget && !m_target)) return false;
+    if (isDestroyed() || m_target.hasLostTarget()) return false;
     if (!complete) return true;
     Action<> done = m_done;
     destroy();
@@ -112,7 +111,7 @@ Tween* Tween::onComplete(Action<> done) {
 void Tween::killAll(Object* target) {
     std::vector<Ref<Tween>> now = TweenList::inst().m_tweens;
     for (const Ref<Tween>& tween : now)
-        if (tween && tween->m_hasTarget && tween->m_target.get() == target) tween->kill();
+        if (target && tween && tween->m_target == target) tween->kill();
 }
 
 int Tween::runningCount() {
@@ -123,11 +122,8 @@ int Tween::runningCount() {
 
 // Animates a property of the node to `goal`. The start value is read after the tween's delay.
 static Tween* animateTo(Node* node, Vec3 goal, double duration, Vec3 (*read)(const Node*), void (*write)(Node*, Vec3)) {
-    auto start = std::make_shared<Vec3>();
-    auto hasStart = std::make_shared<bool>(false);
-    return Tween::run(node, duration, [=](float progress) {
-        if (!*hasStart) *start = read(node);
-        *hasStart = true;
+    return Tween::run(node, duration, [=, start = std::optional<Vec3>()](float progress) mutable {
+        if (!start) start = read(node);
         write(node, *start + (goal - *start) * progress);
     });
 }

@@ -44,7 +44,6 @@ class Tween : public Object {
     bool advance(double seconds);
 
     Ref<Object> m_target;
-    bool m_hasTarget = false;
     Action<float> m_step;
     Action<> m_done;
     Ease m_ease = Ease::QuadOut;

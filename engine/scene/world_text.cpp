@@ -42,11 +42,4 @@ void WorldText::draw(Canvas& canvas, const Affine& toPixels) {
     canvas.text(m_block, {-m_block.width() / 2, -m_block.height() / 2});
 }
 
-Behaviour* WorldText::copy() const {
-    auto* made = new WorldText(m_style.size, sortingOrder);
-    made->m_text = m_text;
-    made->m_style = m_style;
-    return made;
-}
-
 }  // namespace engine

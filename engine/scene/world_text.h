@@ -22,9 +22,6 @@ class WorldText : public Renderer {
 
     void draw(Canvas& canvas, const Affine& toPixels) override;
 
-  protected:
-    Behaviour* copy() const override;
-
   private:
     std::string m_text;
     TextStyle m_style;

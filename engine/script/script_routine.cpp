@@ -58,7 +58,6 @@ class ScriptThread {
             if (State::of(lua).routines.size() >= maxRoutines) throw ScriptError(endlessError);
             for (size_t i = 0; i < types.size(); ++i) types[i]->push(lua, values[i]);
             m_object = ScriptStack::findObject(lua, -static_cast<int>(types.size()));
-            m_hasObject = static_cast<bool>(m_object);
             if (!lua_checkstack(m_thread, static_cast<int>(types.size()) + 4))
                 throw ScriptError("there isn't enough memory for the script");
             lua_xmove(lua, m_thread, static_cast<int>(types.size()) + 1);
@@ -74,7 +73,7 @@ class ScriptThread {
     }
     ScriptThread(const ScriptThread&) = delete;
 
-    bool isObjectDestroyed() const { return m_hasObject && !m_object; }
+    bool isObjectDestroyed() const { return m_object.hasLostTarget(); }
 
     struct Wait {
         Routine routine;
@@ -130,7 +129,6 @@ class ScriptThread {
     ScriptOperation& m_operation;
     void* m_self;
     Ref<Object> m_object;  // the object if it is an engine object, otherwise null
-    bool m_hasObject = false;
     std::shared_ptr<State*> m_state;
     lua_State* m_thread = nullptr;
     int m_reference = LUA_NOREF;

@@ -13,10 +13,9 @@ namespace engine {
 
 static constexpr double blendTime = 0.08;  // seconds that the transition between two clips takes
 
-Figure::Figure(std::string package, std::string component)
-    : m_package(std::move(package)), m_component(std::move(component)) {
-    ui::Package::add(m_package);
-    m_body = ui::Package::createObject(m_package, m_component);
+Figure::Figure(std::string_view package, std::string_view component) {
+    ui::Package::add(package);
+    m_body = ui::Package::createObject(package, component);
     if (!m_body) return;
     for (int i = 0; const ui::Transition* clip = m_body->transitionAt(i); ++i) {
         for (const auto& [widget, property] : clip->changedProperties()) {
@@ -37,12 +36,6 @@ void Figure::onEnable() {
 void Figure::onDestroy() {
     Renderer::onDestroy();
     if (m_body) m_body->dispose();
-}
-
-Behaviour* Figure::copy() const {
-    auto* made = new Figure(m_package, m_component);
-    made->sortingOrder = sortingOrder;
-    return made;
 }
 
 void Figure::setFloat(std::string_view name, float value) {
@@ -196,12 +189,6 @@ void Animator::onEnable() {
 
 void Animator::onDisable() {
     if (ui::Transition* clip = transition(m_clip)) clip->setTimeScale(0);
-}
-
-Behaviour* Animator::copy() const {
-    auto* made = new Animator;
-    made->m_speed = m_speed;
-    return made;
 }
 
 }  // namespace engine

@@ -15,7 +15,7 @@ namespace engine {
 // faces the camera, otherwise "back". Neither side is drawn mirrored.
 class Figure : public Renderer {
   public:
-    Figure(std::string package, std::string component);
+    Figure(std::string_view package, std::string_view component);
 
     // Returns the component, which is destroyed with the figure. Returns null if the package has no such component.
     ui::Component* body() const { return m_body.get(); }
@@ -32,7 +32,6 @@ class Figure : public Renderer {
   protected:
     void onEnable() override;
     void onDestroy() override;
-    Behaviour* copy() const override;
 
   private:
     friend class Animator;
@@ -45,7 +44,6 @@ class Figure : public Renderer {
     void returnToRestPose();
     ui::PropertyValue blendedValue(const AnimatedProperty& part) const;
 
-    const std::string m_package, m_component;
     Ref<ui::Component> m_body;
     std::vector<AnimatedProperty> m_animated;
     double m_blendStart = -1;
@@ -75,7 +73,6 @@ class Animator : public Behaviour {
   protected:
     void onEnable() override;
     void onDisable() override;
-    Behaviour* copy() const override;
 
   private:
     Figure* figure() const;

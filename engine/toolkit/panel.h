@@ -8,8 +8,8 @@
 namespace engine::ui {
 
 // Shows a component on the screen, below all windows, while its scene object is active. For example, the battle screen
-// is a panel. Each copy of the scene object has its own component, and destroys it when the object is destroyed.
-// Renderers of the order Renderer::abovePanels or higher are drawn above the component.
+// is a panel. The component is destroyed with the scene object. Renderers of the order Renderer::abovePanels or higher
+// are drawn above the component.
 class Panel : public Behaviour {
   public:
     Panel(std::string package, std::string component);
@@ -23,7 +23,6 @@ class Panel : public Behaviour {
     void onEnable() override;
     void onDisable() override;
     void onDestroy() override;
-    Behaviour* copy() const override { return new Panel(m_package, m_component); }
 
   private:
     std::string m_package, m_component;

@@ -491,9 +491,7 @@ TEST_F(PlayTest, ANewLevelIsShownWhenOtherWindowsAreClosed) {
 TEST_F(PlayTest, TheIdleLobbyIsRarelyRedrawn) {
     int drawn = 0;
     TestGame& game = start();
-    engine::Loop::at(engine::Phase::Present).add([&] {
-        drawn += engine::Canvas::inst().show(engine::Device::screenWidth(), engine::Device::screenHeight());
-    });
+    engine::Loop::at(engine::Phase::Present).add([&] { drawn += engine::Canvas::inst().show(); });
     ASSERT_TRUE(game.enterGame());
     engine::Loop::setDrawInterval(1);
     game.run(5);

@@ -109,8 +109,7 @@ TestGame::TestGame(const Options& options) : m_options(options), m_folder(option
     client.readsAhead = options.isDrawn || options.preloads || options.isNewPlayer || !options.publishedFolder.empty();
     m_client->start(client);
     Loop::setDrawInterval(options.isDrawn ? 1 : drawInterval);
-    if (options.isDrawn)
-        Loop::at(Phase::Present).add([] { Canvas::inst().show(Device::screenWidth(), Device::screenHeight()); });
+    if (options.isDrawn) Loop::at(Phase::Present).add([] { Canvas::inst().show(); });
 }
 
 TestGame::~TestGame() {

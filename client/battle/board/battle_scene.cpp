@@ -99,6 +99,13 @@ static Node* makeStorm(Node* parent) {
     return storm;
 }
 
+static Node* makePanel(Node* parent) {
+    Node* panel = Node::create("UIPanel", parent);
+    panel->addBehaviour<ui::Panel>("pvpplay", "play");
+    panel->addBehaviour<playui>();
+    return panel;
+}
+
 static void addOutline(GamePlayController& battle, Node* camera) {
     Node* observer = createNode("outline camera", camera, {});
     auto* heroes = observer->addBehaviour<engine::Camera>();
@@ -121,6 +128,7 @@ static void addOutline(GamePlayController& battle, Node* camera) {
 Node* makeBattleScene() {
     engine::Templates::add("piece", &makePiece);
     engine::Templates::add("storm", &makeStorm);
+    engine::Templates::add("UIPanel", &makePanel);
     Node* scene = Node::create("Battle");
     Node* camera = createNode("GameCamera", scene, {});
     camera->addBehaviour<engine::Camera>();
@@ -157,11 +165,5 @@ Node* makeBattleScene() {
     for (engine::Node* one : {spawner->m_EnemyMask.get(), ownMask->node(), spawner->m_TurnFrame.get()})
         one->setActive(false);
     spawner->m_InitTrans = {battle->BoardMid->node(), battle->BoardTop->node(), battle->BoardBtm->node()};
-
-    Node* panel = createNode("UIPanel", scene, {});
-    panel->setActive(false);
-    panel->addBehaviour<ui::Panel>("pvpplay", "play");
-    panel->addBehaviour<playui>();
-    spawner->m_PanelPrefab = panel;
     return scene;
 }

@@ -44,13 +44,9 @@ void piecesSpawn::InitPeices() {
     if (!m_Gameplay) m_Gameplay = scene->child("Gameplay");
     if (m_Gameplay)
         if (AlignCamera* camera = m_Gameplay->getBehaviour<AlignCamera>()) camera->setEnabled(true);
-    if (!m_PanelPrefab) m_PanelPrefab = scene->child("UIPanel");
     count = 0;
-    if (!m_Panel && m_PanelPrefab) {
-        m_Panel = m_PanelPrefab->copy(scene);
-        m_Panel->setActive(true);
-    }
-    if (auto* screen = m_Panel ? m_Panel->getBehaviour<playui>() : nullptr) {
+    if (!m_Panel) m_Panel = Templates::make(m_PanelPrefab, scene);
+    if (auto* screen = m_Panel->getBehaviour<playui>()) {
         screen->InitStart();
         GamePlayController::inst().ui = screen->mView ? screen : nullptr;
     }

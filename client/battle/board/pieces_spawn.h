@@ -29,9 +29,11 @@ class piecesSpawn : public SingletonMono<piecesSpawn> {
     NodeRef m_UICamera;                // "Stage Camera"; on while the battle's camera is off
     NodeRef m_TargetPos, m_SelfPos;    // positions of the rival's and the player's base
     std::vector<NodeRef> m_InitTrans;  // active only during a battle
-    NodeRef m_Gameplay, m_InitPieces, m_Panel, m_PanelPrefab, m_EnemyMask;
+    NodeRef m_Gameplay, m_InitPieces, m_Panel, m_EnemyMask;
     NodeRef m_OwnMask;    // darkens the player's half
     NodeRef m_TurnFrame;  // surrounds the half of the player whose turn it is
+    // The template of the battle's screen.
+    std::string m_PanelPrefab = "UIPanel";
 
     // Creates the battle's screen and starts the fight: the tutorial's first one, or a fight on the server.
     void InitBoard();

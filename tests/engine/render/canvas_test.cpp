@@ -175,7 +175,7 @@ TEST_F(DrawingTest, AFrameThatEqualsTheLastOneIsSkipped) {
         canvas.rectangle({x, 10, 20, 20}, {0, 1, 0, 1});
         if (also) canvas.picture(*also, {50, 50, 10, 10});
         canvas.end();
-        return canvas.show(100, 100, force);
+        return canvas.show(force);
     };
     const auto green = [&](int x) { return canvas.pixels()[static_cast<size_t>(20 * 100 + x) * 4 + 1]; };
     EXPECT_TRUE(shows(10));

@@ -111,7 +111,7 @@ TEST_F(RenderTextureTest, AFrameIsSkippedOnlyWhileItsTexturesStayTheSame) {
         canvas.picture(*texture->picture(), {0, 0, 100, 100});
         if (late) red();
         canvas.end();
-        return canvas.show(100, 100);
+        return canvas.show();
     };
     EXPECT_TRUE(showFrame(0));
     EXPECT_FALSE(showFrame(0));
@@ -120,41 +120,34 @@ TEST_F(RenderTextureTest, AFrameIsSkippedOnlyWhileItsTexturesStayTheSame) {
     EXPECT_FALSE(showFrame(0));
 }
 
-// A full glyph atlas discards its glyphs. Textures that show some of them must be drawn before that.
-TEST_F(RenderTextureTest, KeepsItsTextsWhenTheGlyphAtlasIsEmptied) {
+// A full glyph atlas moves its glyphs. A texture that shows some of them must be painted before that.
+TEST_F(RenderTextureTest, KeepsItsTextsWhenTheGlyphsMove) {
     engine::TextRun run;
     run.text = "WWWW";
     run.style.size = 30;
     run.style.color = {};
     engine::TextBlock text, others;
     text.set({run}, 100, engine::TextAlign::Left);
-    const auto atlasPosition = [&] {
-        const auto* slot = engine::GlyphAtlas::find(text.glyphs()[0].atlasEntry);
-        return slot ? std::pair(slot->x, slot->y) : std::pair<uint16_t, uint16_t>();
-    };
-    const auto before = atlasPosition();
-    int lit = 0;
-    for (const bool full : {false, true}) {
-        draw([&](Canvas&) {
-            drawIntoTexture([&] { canvas.text(text, {0, 0}); });
-            for (int i = 0; full && i < 20000 && atlasPosition() == before; i += 50) {
-                run.text.clear();
-                for (int k = 0; k < 50; ++k) {
-                    const int character = 0x4e00 + i + k;
-                    run.text +=
-                        {static_cast<char>(0xe0 | character >> 12), static_cast<char>(0x80 | (character >> 6 & 63)),
+    const auto writeText = [&] { drawIntoTexture([&] { canvas.text(text, {0, 0}); }); };
+    show(writeText);
+    const std::vector<uint8_t> before = canvas.pixels();
+
+    texture->release();
+    draw([&](Canvas&) { writeText(); });
+    const int revision = engine::GlyphAtlas::revision();
+    for (int i = 0; i < 20000 && engine::GlyphAtlas::revision() == revision; i += 50) {
+        run.text.clear();
+        for (int k = 0; k < 50; ++k) {
+            const int character = 0x4e00 + i + k;
+            run.text += {static_cast<char>(0xe0 | character >> 12), static_cast<char>(0x80 | (character >> 6 & 63)),
                          static_cast<char>(0x80 | (character & 63))};
-                }
-                others.set({run}, 5000, engine::TextAlign::Left);
-                canvas.text(others, {0, 200});
-            }
-            canvas.picture(*texture->picture(), {0, 0, 50, 50});
-        });
-        if (!full) lit = countLit({0, 0, 50, 50});
+        }
+        others.set({run}, 5000, engine::TextAlign::Left);
+        draw([&](Canvas&) { canvas.text(others, {0, 0}); });
     }
-    EXPECT_NE(atlasPosition(), before);
-    EXPECT_GT(lit, 100);
-    EXPECT_EQ(countLit({0, 0, 50, 50}), lit);
+    EXPECT_NE(engine::GlyphAtlas::revision(), revision);
+    show();
+    EXPECT_EQ(canvas.pixels(), before);
 }
 
 TEST_F(RenderTextureTest, AnOutlineSurroundsTheShapeAndLeavesItEmpty) {

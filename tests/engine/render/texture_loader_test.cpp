@@ -8,6 +8,7 @@
 
 #include "engine/render/glyphs.h"
 #include "engine/render/gpu.h"
+#include "engine/render/render_texture.h"
 #include "engine/render/text.h"
 #include "tests/engine/render/drawing_test.h"
 
@@ -33,7 +34,7 @@ class TextureLoaderTest : public DrawingTest {
         canvas.begin(100, 100, background);
         if (withPicture) canvas.picture(*green, {50, 0, 50, 100});
         canvas.end();
-        canvas.show(100, 100);
+        canvas.show();
     }
     // Shows one frame with the green picture below a rectangle that fills the screen, as a window does.
     void showCovered(Color window) {
@@ -42,7 +43,7 @@ class TextureLoaderTest : public DrawingTest {
         canvas.picture(*green, {50, 0, 50, 100});
         canvas.rectangle({-10, -10, 120, 120}, window);
         canvas.end();
-        canvas.show(100, 100);
+        canvas.show();
     }
     uint32_t windowColor(int x) const {
         uint8_t pixel[4] = {};
@@ -82,6 +83,20 @@ TEST_F(TextureLoaderTest, FramesAreShownWithoutAPictureThatFadesInLater) {
     EXPECT_NE(windowColor(75), 0x00ff00u) << "a picture that was loaded late must fade in";
     for (int frame = 0; frame < 10; ++frame) show(red);
     EXPECT_EQ(windowColor(75), 0x00ff00u);
+}
+
+TEST_F(TextureLoaderTest, AFrameIsCompleteEvenIfItsRenderTextureIsNot) {
+    const auto texture = std::make_shared<engine::RenderTexture>(50, 50);
+    canvas.begin(100, 100, red);
+    canvas.beginTexture(texture);
+    canvas.picture(*green, {0, 0, 50, 50});
+    canvas.endTexture();
+    canvas.picture(*texture->picture(), {0, 0, 50, 100});
+    canvas.rectangle({50, 0, 50, 100}, blue);
+    canvas.end();
+    canvas.show();
+    EXPECT_EQ(windowColor(25), 0xff0000u);
+    EXPECT_EQ(windowColor(75), 0x0000ffu);
 }
 
 TEST_F(TextureLoaderTest, AHeldFrameAppearsOnlyWithAllItsPictures) {
@@ -185,7 +200,7 @@ TEST_F(TextureLoaderTest, ATextAppearsOrChangesOnlyOnceAllItsGlyphsAreDrawn) {
             canvas.setTransform(engine::Affine::translation(x, 0));
             canvas.text(text, {0, 30});
             canvas.end();
-            canvas.show(100, 100);
+            canvas.show();
             std::string line;
             for (int x = 0; x < 100; ++x) line += windowColor(x) != 0 ? '#' : '.';
             if (frames.empty() || frames.back() != line) frames.push_back(line);

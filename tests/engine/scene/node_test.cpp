@@ -29,7 +29,6 @@ struct CallRecorder : engine::Behaviour {
     void onMessage(std::string_view method, std::string_view text) override {
         note(std::string(method) + ":" + std::string(text));
     }
-    Behaviour* copy() const override { return new CallRecorder(name + "'", failingStep); }
     std::string name, failingStep;
 };
 
@@ -111,23 +110,17 @@ TEST_F(NodeTest, ABehaviourMayDestroyItsNodeAndOthersInUpdate) {
     EXPECT_TRUE(Node::roots().empty());
 }
 
-TEST_F(NodeTest, ACopyIncludesDescendantsAndAwakesWhenActive) {
-    Node* model = Node::create("model");
-    model->setActive(false);
-    model->addBehaviour<CallRecorder>("a");
-    Node* hidden = Node::create("hidden", model);
+TEST_F(NodeTest, ActivatingANodeAwakesItsActiveDescendants) {
+    Node* top = Node::create("top");
+    top->setActive(false);
+    top->addBehaviour<CallRecorder>("a");
+    Node* hidden = Node::create("hidden", top);
     hidden->setActive(false);
     hidden->addBehaviour<CallRecorder>("h");
-    Node::create("shown", model)->addBehaviour<CallRecorder>("s")->setEnabled(false);
-    model->setLocalPosition({1, 2, 3});
-
-    Node* twin = model->copy(nullptr);
-    EXPECT_FALSE(twin->active()) << "the copy must be inactive, too";
+    Node::create("shown", top)->addBehaviour<CallRecorder>("s")->setEnabled(false);
     EXPECT_EQ(takeSteps(), "");
-    twin->setActive(true);
-    EXPECT_EQ(takeSteps(), "a'.awake a'.on s'.awake ");
-    EXPECT_EQ(twin->localPosition(), (Vec3{1, 2, 3}));
-    EXPECT_FALSE(twin->child("hidden")->active());
+    top->setActive(true);
+    EXPECT_EQ(takeSteps(), "a.awake a.on s.awake ");
 }
 
 TEST_F(NodeTest, IsFoundByNameAndPath) {

@@ -13,7 +13,6 @@ namespace {
 
 class TweenTest : public EngineTest {
   protected:
-    ~TweenTest() override { Tween::killAll(nullptr); }
     std::string events;
 };
 

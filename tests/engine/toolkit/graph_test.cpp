@@ -1,5 +1,5 @@
-#include "tests/engine/toolkit/toolkit_test.h"
 #include "engine/scene/node.h"
+#include "tests/engine/toolkit/toolkit_test.h"
 
 namespace {
 
@@ -25,29 +25,25 @@ TEST_F(GraphTest, ItsSceneObjectMovesAndIsDestroyedWithIt) {
     EXPECT_FALSE(second);
 }
 
-TEST_F(GraphTest, EachCopyOfAPanelHasItsOwnComponentBelowTheWindows) {
+TEST_F(GraphTest, APanelShowsItsComponentBelowTheWindowsWhileItsObjectIsActive) {
     write("Thing", R"(<component id="a" size="1080,1920" opaque="yes"/>)");
     ui::Root& root = ui::Root::inst();
     ui::Graph* above = keep(new ui::Graph);
     above->setSize(100, 100);
     root.addChild(above);
 
-    const engine::Ref<engine::Node> origin = engine::Node::create("UIPanel");
-    origin->setActive(false);
-    origin->addBehaviour<ui::Panel>("Test", "Thing");
-    const engine::Ref<engine::Node> copy = origin->copy(nullptr);
-    copy->setActive(true);
+    const engine::Ref<engine::Node> object = engine::Node::create("UIPanel");
+    auto* panel = object->addBehaviour<ui::Panel>("Test", "Thing");
     runFrames(1);
-    const engine::Ref<ui::Component> screen = copy->getBehaviour<ui::Panel>()->ui();
+    const engine::Ref<ui::Component> screen = panel->ui();
     ASSERT_TRUE(screen);
     EXPECT_EQ(root.numChildren(), 2);
     EXPECT_EQ(root.touchTarget({50, 50}), above);
     EXPECT_EQ(root.touchTarget({500, 500}), screen.get());
-    copy->setActive(false);
+    object->setActive(false);
     EXPECT_EQ(root.touchTarget({500, 500}), nullptr);
-    copy->destroy();
+    object->destroy();
     EXPECT_FALSE(screen);
-    origin->destroy();
 }
 
 }  // namespace
