@@ -220,28 +220,27 @@ int GlyphAtlas::revision() {
 
 void GlyphAtlas::makeRoom() {
     Atlas& my = atlas();
+    const auto isUnused = [&](const AtlasGlyph& slot) { return slot.lastUsed + 1 < my.frame; };
+    // Don't move the glyphs if all of them are needed: each frame would have to be drawn again.
+    if (std::ranges::none_of(my.slots, isUnused, [](const auto& one) { return one.second; })) return;
     struct Kept {
         uint32_t atlasEntry;
         AtlasGlyph slot;
         std::vector<uint8_t> rows;
     };
     std::vector<Kept> kept;
-    int area = 0;
     for (const auto& [entry, slot] : my.slots) {
-        if (slot.width == 0 || slot.lastUsed + 1 < my.frame) continue;
+        if (slot.width == 0 || isUnused(slot)) continue;
         Kept& one = kept.emplace_back(Kept{entry, slot, {}});
         for (int y = 0; y < slot.height; ++y)
             one.rows.insert(one.rows.end(), my.at(slot.x, slot.y + y), my.at(slot.x + slot.width, slot.y + y));
-        area += slot.width * slot.height;
     }
-    // If most of the atlas is in use, discard all glyphs. Those that are needed are drawn again.
-    if (area > Atlas::width * Atlas::height / 2) kept.clear();
     std::ranges::sort(kept, std::greater{}, [](const Kept& one) { return one.slot.height; });
     ++my.revision;
     my.slots.clear();
     my.x = my.y = my.rowHeight = 0;
     for (Kept& one : kept) {
-        reserveSlot(one.slot);
+        if (!reserveSlot(one.slot)) break;  // the others are drawn again
         copyToAtlas(one.slot, one.rows);
         my.slots[one.atlasEntry] = one.slot;
     }

@@ -87,10 +87,11 @@ bool RenderTexture::isReady() {
 unsigned RenderTexture::id() {
     if (m_frame.width == 0) return 0;
     Painter& painter = Painter::inst();
-    if (!m_surface.isOpen() || (m_isIncomplete && painter.waitsForLoading)) m_isPainted = false;
+    const bool canBeComplete = painter.waitsForLoading || (m_frame.hasAllTextures() && !GlyphAtlas::isDrawing());
+    if (!m_surface.isOpen() || (m_isIncomplete && canBeComplete)) m_isPainted = false;
     if (!m_surface.open(m_width, m_height, m_frame.usesMasks())) return 0;
     if (!std::exchange(m_isPainted, true)) {
-        m_isIncomplete = !painter.waitsForLoading && (!m_frame.hasAllTextures() || GlyphAtlas::isDrawing());
+        m_isIncomplete = !canBeComplete;
         painter.paint(m_frame, m_surface.framebuffer(), true);
     }
     return m_surface.texture();

@@ -26,7 +26,7 @@ TextureLoader& TextureLoader::inst() {
 }
 
 void TextureLoader::request(Texture& texture, bool isUrgent) {
-    m_waiting.insert(isUrgent ? m_waiting.begin() : m_waiting.end(), texture.weak_from_this());
+    (isUrgent ? m_urgent : m_preloads).push_back(texture.weak_from_this());
 }
 
 bool TextureLoader::update() {
@@ -39,10 +39,12 @@ bool TextureLoader::update() {
 }
 
 std::shared_ptr<Texture> TextureLoader::nextRequest() {
-    while (!m_waiting.empty()) {
-        const std::shared_ptr<Texture> one = m_waiting.front().lock();
-        m_waiting.pop_front();
-        if (one && !one->m_file && !one->isUploaded()) return one;
+    for (auto* waiting : {&m_urgent, &m_preloads}) {
+        while (!waiting->empty()) {
+            const std::shared_ptr<Texture> one = waiting->front().lock();
+            waiting->pop_front();
+            if (one && !one->m_file && !one->isUploaded()) return one;
+        }
     }
     return nullptr;
 }
@@ -93,7 +95,8 @@ void TextureLoader::releaseUnused() {
 
 void TextureLoader::stop() {
     m_worker.stop();
-    m_waiting.clear();
+    m_urgent.clear();
+    m_preloads.clear();
     m_loading.clear();
     for (Texture* one : m_reloadable) {
         one->release();

@@ -42,7 +42,7 @@ class TextureLoader {
     void request(Texture& texture, bool isUrgent);
     // Runs once for each shown frame. Returns true if it uploaded something.
     bool update();
-    bool isBusy() const { return !m_loading.empty() || !m_waiting.empty(); }
+    bool isBusy() const { return !m_loading.empty() || !m_urgent.empty() || !m_preloads.empty(); }
     void stop();
 
   private:
@@ -52,7 +52,7 @@ class TextureLoader {
     bool upload();
     void releaseUnused();
 
-    std::deque<std::weak_ptr<Texture>> m_waiting;
+    std::deque<std::weak_ptr<Texture>> m_urgent, m_preloads;
     std::vector<std::weak_ptr<Texture>> m_loading;
     std::vector<Texture*> m_reloadable;  // all that come from a file, so that they can be loaded again
     Worker m_worker;

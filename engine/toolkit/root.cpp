@@ -145,13 +145,13 @@ Window* Root::topWindow() const {
 void Root::showPopup(Widget* popup, Widget* target) {
     if (!popup || popup->isDestroyed()) return;
     const Ref<Widget> still = popup;
+    std::erase(m_popups, still);
+    m_popups.push_back(still);
     if (auto* window = dynamic_cast<Window*>(popup))
         window->Show();
     else
         addChild(popup);
     if (!still || popup->parent() != this) return;
-    std::erase(m_popups, still);
-    m_popups.push_back(still);
     Vec2 at = m_touch->last;
     if (target) at = target->localToRoot(Vec2{0, target->height()});
     // Call Widget::width(), because a window's own width() returns the size in the layout.
