@@ -184,7 +184,8 @@ void AccountSys::ServerError(const GC_Server_Error_Rspd& reply) {
     PATCHABLE(AccountSys::ServerError, reply);
     // Don't log it as an error: errors are reported to the server, which already knows this one.
     if (reply.errorCode == 0) engine::Log::info(reply.errorInfo);
-    if (NetManager::inst().AnswersAction()) FloatTipsController::inst().ShowTips(noAnswer);
+    // The game sends a heartbeat every few seconds, so don't repeat the text for each.
+    if (!NetManager::inst().AnsweredRequest<CG_Heartbeat_Rqst>()) FloatTipsController::inst().ShowTips(noAnswer);
 }
 
 void AccountSys::SDKRegisterSuccess(const std::string& data) {
@@ -206,9 +207,11 @@ void AccountSys::SDKShowFloatError(const std::string& errorMsg) {
 void AccountSys::NetworkErrorTips() {
     PATCHABLE(AccountSys::NetworkErrorTips);
     uiWindowManager::inst().HideWindow<NetLongTimeView>();
+    // Don't replace a box that only code may close. Otherwise, a minor could go on playing by losing the connection.
+    if (uiWindowManager::inst().IsAlreadyShowed<MsgBoxView>() && MsgBoxController::inst().box.okClose) return;
     MsgBoxController::inst().ShowMsgBox(
         {.title = noteTitle, .content = engine::Device::hasNetwork() ? noAnswer : noNetwork, .allCancel = true});
-    MsgBoxController::inst().isNetWorkErrTips = !MsgBoxController::inst().box.okClose;
+    MsgBoxController::inst().isNetWorkErrTips = true;
 }
 
 void AccountSys::ShowWaitView() {

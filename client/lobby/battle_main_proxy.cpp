@@ -187,7 +187,7 @@ void BattleMainProxy::RuneBoxOpenRspd(const GC_RuneBox_Open_Rspd& reply) {
 
 void BattleMainProxy::RuneBoxDataRqst() {
     PATCHABLE(BattleMainProxy::RuneBoxDataRqst);
-    CG_RuneBox_Data_Rqst().Send(1);
+    CG_RuneBox_Data_Rqst().Send(5);
 }
 
 void BattleMainProxy::RuneBoxActiveRqst() {

@@ -57,7 +57,6 @@ void BattleMainView::RefreshActivity() {
     RefreshGloryRoadTips();
     RefreshAchieveRedPoint();
     UpdateRemainTime();
-    PlaceOffers();
     RefreshMaze();
 }
 
@@ -320,6 +319,7 @@ void BattleMainView::UpdateRemainTime() {
         TimeUtils::SecondsToTimeString(offers.legendHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
     view.m_nextTierRemainTImeTxt->setText(
         UIHepler::GetTimeStr(BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime, 2));
+    PlaceOffers();  // scripts can show and hide offers at any time
 }
 
 // ---- Badges

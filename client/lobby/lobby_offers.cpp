@@ -27,7 +27,6 @@ void BattleMainView::PrepareOffers() {
     std::istringstream names(engine::Preferences::getText(offerPositionsKey()).value_or(""));
     for (std::string name; std::getline(names, name, ',');)
         m_placedOffers.push_back(dynamic_cast<ui::Component*>(view.child(name)));
-    view.m_showPublicRebate->onChanged.add({this, &BattleMainView::PlaceOffers});  // scripts show this offer
     mContentPane()->onResized.add({this, &BattleMainView::PlaceOffers});
     view.m_offersBtn->onClick.set({this, &BattleMainView::ShowAllOffers});
     view.m_offersClose->onClick.set({this, &BattleMainView::CloseOffers});

@@ -8,7 +8,6 @@
 
 void MsgBoxController::ShowMsgBox(MsgBoxContent content) {
     MsgBoxView* view = uiWindowManager::inst().Showing<MsgBoxView>();
-    if (view && box.okClose && !content.okClose) return;
     // Keep the text and callback of the check box: a box with a check box may be open at the same time.
     content.checkBoxTxt = box.checkBoxTxt;
     content.checkCallBack = box.checkCallBack;

@@ -35,8 +35,6 @@ class MsgBoxController : public Singleton<MsgBoxController> {
     MsgBoxContent box;
     bool isNetWorkErrTips = false;  // the box shows a network error, and the next reply closes it
 
-    // Shows a message box. Does nothing while one is open that only code may close: otherwise, a minor could go on
-    // playing by losing the connection.
     void ShowMsgBox(MsgBoxContent content);
     void CloseMsgBox(E_MsgFlag flag);
     // Runs a button's action, and returns whether the box closes. Takes a copy, as the action may replace `box`.

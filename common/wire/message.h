@@ -10,8 +10,8 @@
 // Tells what the queue does with a request while an equal one waits for its reply. Different requests are all sent.
 enum class Repeated {
     Refused,  // asks the player to wait, but ignores the second tap of a double tap: for most actions of the player
-    Ignored,  // does nothing, because the first reply is enough: for requests that the game sends by itself. If the
-              // server refuses one, the game doesn't say so.
+    Ignored,  // does nothing, because the first reply is enough: for requests that the game sends by itself. Refusals
+              // are shown only if a listener does it.
     Counted,  // sends it as well: for orders that the player confirms one by one
 };
 
