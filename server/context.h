@@ -107,11 +107,11 @@ class Context {
     // player reads its translation from server/data/refusals.csv.
     template <class T, class Code>
     void refuse(Code code, std::string_view why) {
-        refusal<T>(code, why);
+        addRefusal<T>(code, why);
     }
-    // Like refuse(), but returns the reply, which can have further fields.
+    // Like refuse(), but returns the added reply, so that the caller can fill in further fields.
     template <class T, class Code>
-    T& refusal(Code code, std::string_view why) {
+    T& addRefusal(Code code, std::string_view why) {
         T& added = reply<T>();
         added.errorCode = static_cast<int>(code);
         added.message = tables.translate(why, player ? player->lang : 0);

@@ -133,7 +133,8 @@ bool Scheduler::runNextJob() {
         if (!m_serverState.options.quiet)
             std::clog << "server: the job \"" << name << "\" for \"" << owner
                       << "\" failed and runs again in a minute: " << fault.what() << std::endl;
-        // If the disk is full, this throws, too. Then pause all jobs, or they would fail ten times a second.
+        // Pause all jobs until this one is stored again. If the disk is full, storing it throws, and without the pause,
+        // the jobs would fail ten times a second.
         m_pauseEnd = now + retryDelay;
         Context context(m_serverState);
         storeJob(m_serverState.database, name, owner, at, now + retryDelay);

@@ -142,7 +142,7 @@ void AccountProx::UserBindingRspd(const GC_User_Binding_Rspd& reply) {
         return;
     }
     account.isGuest = StoredAccount::isGuest.get();  // the binding failed, so a guest is still a guest
-    // If the account belongs to another player, show them, unless the player has turned to something else meanwhile.
+    // If the login is already bound to another player, show that player, unless this one has opened something else.
     if (reply.alreadyBindUserId.empty() || uiWindowManager::inst().HasPlayerMovedOn()) return;
     FloatTipsController::inst().ClearTipsItem();
     CloudAccountInfo& other = CloudAccount.emplace();

@@ -16,7 +16,8 @@
 class Listening {
   public:
     Listening() = default;
-    // Copies only the owner's other members: a copy listens to nothing, and an object that is assigned to listens on.
+    // Copying or assigning the owner never copies listeners: a copy has none, and the target of an assignment keeps its
+    // own.
     Listening(const Listening&) {}
     Listening& operator=(const Listening&) { return *this; }
     ~Listening() { stop(); }

@@ -98,7 +98,7 @@ class ExpeditionProxy : public TSingletonHotfix<ExpeditionProxy>, public IModleP
     void ExpeditionDispatchRspd(const GC_Expedition_Dispatch_Rspd& reply);
     void ExpeditionRewardRspd(const GC_Expedition_Reward_Rspd& reply);
     void ExpeditionGuildHelperListRspd(const GC_Guild_HelperList_Rspd& reply);
-    // Stores the new list, and the values that come with it.
+    // Stores the expeditions and the other data of a reply. Does nothing after an error.
     template <class Reply>
     void StoreList(const Reply& reply);
     void SetExpeditionListData(const std::vector<ExpeditionTask>& taskList);

@@ -17,7 +17,7 @@ struct OneHero;
 struct RoleInfo;
 
 // The screen of a fight: both players with their bases, the round, and all effects. It belongs to the battle's scene.
-// GamePlayController::ui refers to it once InitStart() has found `mView`, which all other methods need.
+// GamePlayController::ui points to it as soon as InitStart() has set `mView`. All other methods need `mView`.
 class playui : public engine::Behaviour {
   public:
     playui() { constructed(this); }

@@ -37,7 +37,8 @@ static std::string runeCountText(int count, int needed) {
     return engine::format(count < needed ? "[color=#c4442b]{0}[/color]" : "{0}", count);
 }
 
-// Shows how many runes the player has for the next level, in the widgets that both windows have.
+// Shows the player's runes of each colour and how many the next level needs. Both windows of the mine have these
+// widgets.
 template <class View, class SetCount>
 static void showRunesForLevel(const View& view, int needed, SetCount setCount) {
     const RuneData& own = gameDataPorx::inst()._data.runeData;

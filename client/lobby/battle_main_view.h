@@ -93,6 +93,6 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     std::vector<ui::Component*> m_offers;  // all offers, the most important first
     std::vector<ui::Component*> m_placedOffers;  // by position beside the battle button; null where it is free
     engine::Vec2 bgLight1;
-    int m_chestChecks = 0;  // about one a second; ready chests shake in turn
-    int m_flyingKeys = 0;   // also those that haven't started yet
+    int m_chestChecks = 0;  // calls of ShakeReadyChests(), about one a second; selects the slot whose chest shakes
+    int m_flyingKeys = 0;   // keys on their way to a chest slot, with those that start in a moment
 };

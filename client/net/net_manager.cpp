@@ -331,7 +331,7 @@ void NetManager::Deliver(const JsonData& messages, const Head& request) {
         if (!MsgHelper::PeekMsg(message, command, content)) break;
         all.emplace_back(command, content);
     }
-    // The reply may come twice in one response. Handle it once.
+    // A response may contain all its messages twice. Handle them once.
     const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
     if (std::equal(all.begin(), middle, middle, all.end())) all.erase(middle, all.end());
     for (const auto& [oneCommand, oneContent] : all) ParseEntry(oneCommand, oneContent, request);
@@ -339,7 +339,7 @@ void NetManager::Deliver(const JsonData& messages, const Head& request) {
 
 // Handles one message. Catches exceptions of its listeners, so that the messages after it are still handled.
 void NetManager::ParseEntry(int command, const std::string& content, const Head& request) {
-    // All other messages are pushes.
+    // A reply has the command of its request plus 1, or is a server error. All other messages are pushes.
     const bool isAnswer = request && (command == request->command + 1 || command == GC_Server_Error_Rspd::wCmd);
     if (isAnswer && request->isWithdrawn) return;
     m_answered = isAnswer ? request : nullptr;

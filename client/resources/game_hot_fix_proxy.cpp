@@ -154,7 +154,7 @@ void GameHotFixProxy::loadPatches(const std::vector<PatchItem>& patches) {
         file.callback = [patch](const DownloadItem&, const Download& got) { savePatch(patch, got.bytes); };
         file.failedCallback = [this, patch](const DownloadItem& item, const std::string& error) {
             Logger::error("a patch can't be downloaded from " + item.path + ": " + error);
-            std::erase(m_remotePatchList, patch);  // the next start tries it again
+            std::erase(m_remotePatchList, patch);  // not saved as installed, so the next start downloads it again
         };
         VexorDownloader::inst().addLoadTask(std::move(file));
     }

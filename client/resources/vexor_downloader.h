@@ -36,7 +36,7 @@ struct DownloadItem {
     std::string md5;     // expected hash of a saved file, as FileUtils::GetFileHash() returns it; empty: any
     int size = 4 << 20;  // largest number of bytes to accept
     double stall = 10;   // seconds without data until it fails; in memory, twice as long in all
-    std::function<void(const DownloadItem&, const Download& got)> callback;  // can refuse the file by an exception
+    std::function<void(const DownloadItem&, const Download& got)> callback;  // if it throws, the file is loaded again
     std::function<void(const DownloadItem&, const std::string& error)> failedCallback;
 
     int retry = 0;

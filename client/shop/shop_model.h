@@ -28,7 +28,7 @@ enum class E_ShopOrderType {
 // Why the shop was opened.
 enum class E_ShopSkipFrom { NONE, ExtraGem };
 
-// The offers. Those that the client keeps as the server has sent them are described in common/messages/shop.h.
+// The offers. The types below are messages that the client stores unchanged; common/messages/shop.h describes them.
 using VipData = ShopSubscription;
 using MonthCardData = ShopMonthCard;
 using CardShopData = ShopCard;

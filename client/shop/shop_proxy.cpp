@@ -29,7 +29,7 @@ void ShopProxy::OnEnter() {
 
 void ShopProxy::Forget() {
     PATCHABLE(ShopProxy::Forget);
-    std::tuple ofDevice(payDataList, productPriceDict);  // also for the next player
+    std::tuple ofDevice(payDataList, productPriceDict);  // open payments and prices stay for the next player
     *this = ShopProxy();
     std::tie(payDataList, productPriceDict) = std::move(ofDevice);
 }

@@ -246,7 +246,8 @@ engine::Routine TaskView::Celebrate() {
     ShowSeals();
     if (!item) co_return;
     if (task->taskStatus == ETaskStatus::Rewarded && !TaskDataProx::inst().IsChestReady()) SendSeal(sign, *item);
-    // Don't wait for the end of the light: the next reward wouldn't be celebrated meanwhile.
+    // PlaceFor() removes the light later. If this routine waited for it, the next reward wouldn't be celebrated
+    // meanwhile.
     constexpr double once = 1.4;
     UIVfxDatas::PlaceFor(once, item->m_refreshVfx, "ui_refresh_01", {});
 }

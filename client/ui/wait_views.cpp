@@ -8,7 +8,7 @@ REGISTER_WINDOW(WaitLoadingView, Layer::Cover);
 REGISTER_WINDOW(NetLongTimeView, Layer::Waiting);
 
 void WaitLoadingView::AddListeners() {
-    CloseOnEscape();  // takes the key from the window below
+    CloseOnEscape();  // so that the back key doesn't close the window below
     m_listening.to(GameEventType::HIDE_WAITLOADING_EVENT, this, &WaitLoadingView::Hide);
 }
 

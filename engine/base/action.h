@@ -162,7 +162,7 @@ class Event {
 
     Event() = default;
     Event(const Event&) = default;
-    // An object keeps its listeners when another one is assigned to it, which replaces only its data.
+    // Keeps its own listeners. So assigning a new object to a model replaces the data, and the model still gets events.
     Event& operator=(const Event&) { return *this; }
 
     // A listener that is added twice is called twice.

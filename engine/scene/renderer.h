@@ -26,8 +26,8 @@ class Renderer : public Behaviour {
     virtual void draw(Canvas& canvas, const Affine& toPixels) = 0;
 };
 
-// Keeps the renderers of the node and its descendants parallel to the screen, with their right side pointing along the
-// node's +z axis. Projectiles need this, because they would be seen from the edge after lookAt().
+// Marks a node whose renderers, with those of its descendants, stay parallel to the screen. Their right side points
+// along the node's +z axis. Projectiles need this, because they would be seen from the edge after lookAt().
 class HeadingBillboard : public Behaviour {};
 
 // Returns the transform from a node's local coordinates to x and y of the world. Takes a HeadingBillboard into account.

@@ -195,7 +195,8 @@ void pushMetatable(lua_State* lua, const std::type_info& type) {
 static int callOperation(lua_State* lua, const ScriptOperation& operation, bool isNilRefused,
                          bool* hasBegun = nullptr) {
     State& state = State::of(lua);
-    // Check the time between calls of slow C++ functions, too: a loop needs only a few Lua instructions for each.
+    // Check the time here, too: Lua's hook counts only instructions, and a loop that calls slow C++ functions needs few
+    // of them.
     if (++state.operationCount % 16 == 0) State::checkTime(lua);
     const ScriptOperation::Signature& signature = operation.signature;
     luaL_checkstack(lua, 16, nullptr);

@@ -35,7 +35,7 @@ static int load(lua_State* lua) {
     return 1;
 }
 
-// Rejects __gc, because it could use C++ objects whose handles Lua has freed before.
+// Like Lua's setmetatable(), but refuses __gc: Lua would call it when the handles of C++ objects may already be freed.
 static int setMetatable(lua_State* lua) {
     luaL_checktype(lua, 1, LUA_TTABLE);
     if (!lua_isnil(lua, 2)) {

@@ -46,8 +46,8 @@ struct Script::State {
         lua_State* routine = nullptr;  // the function's coroutine if it replaces a routine, otherwise null
         bool originalRan = false;
     };
-    std::deque<ReplacedMethod> replacedMethods;  // keeps the addresses of its elements
-    std::vector<uint64_t> routines;  // the first run of each function that replaces a routine
+    std::deque<ReplacedMethod> replacedMethods;  // a deque, because pointers to its elements must stay valid
+    std::vector<uint64_t> routines;              // the first run of each function that replaces a routine
 
     int objects = 0, modules = 0;                                   // references to tables in the Lua registry
     std::shared_ptr<State*> self = std::make_shared<State*>(this);  // set to null when the environment is destroyed

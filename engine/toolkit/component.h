@@ -51,7 +51,7 @@ class Component : public Widget {
     }
     bool opaque() const { return m_opaque; }
     ScrollPane* scrollPane() const override { return m_scrollPane; }
-    // Returns the origin of the children's coordinates, which scrolling moves.
+    // Returns where the origin of the children's coordinates is in this component. Scrolling moves it.
     Vec2 contentOffset() const;
 
     // Raised when the finger is released after moving by more than a fifth of the screen's width along x or y. Passes

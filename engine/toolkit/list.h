@@ -12,9 +12,9 @@
 
 namespace engine::ui {
 
-// A list of rows in a column, a row or a grid. Rows can be of different components. setNumItems() creates and
-// renders all rows; in virtual mode, only those in view. Reused rows keep their controllers' pages, texts and effects,
-// while visibility, scale and opacity are reset.
+// Shows items as rows: below each other, side by side, or in a grid. Rows can be of different components. setNumItems()
+// creates and renders all rows; in virtual mode, only those in view. Reused rows keep their controllers' pages, texts
+// and effects, while visibility, scale and opacity are reset.
 class List : public Component {
   public:
     enum class Arrangement { Column, Row, Grid };

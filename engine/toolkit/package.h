@@ -18,8 +18,8 @@ namespace engine::ui {
 class Component;
 class Widget;
 
-// A component in a package: its address and its layout, which is read at the first use. The components that were built
-// from it keep it, also after the package was removed.
+// A component in a package: its address and its layout, which is read at the first use. Components that were built from
+// it keep it alive, even after the package is removed.
 class PackageComponent : public std::enable_shared_from_this<PackageComponent> {
   public:
     std::string packageId, package, name, file;

@@ -31,7 +31,7 @@ enum class Property {
     Brightness,
     Flash,
     Dissolve,
-    Order,  // set by the clips of figures, whose layouts tools/pack/rig.cpp writes
+    Order,  // drawing order among siblings; only the clips of figures set it, which tools/pack/rig.cpp writes
     Count
 };
 

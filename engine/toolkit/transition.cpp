@@ -133,7 +133,7 @@ struct Transition::Data {
         return *ownSteps;
     }
 
-    // Returns a number of a tween's first or last value. Converts percentages into positions.
+    // Returns the number `i` of a step's first or last value. Converts a position in percent to units.
     float numberOf(const Step& step, const PropertyValue& value, int i) const {
         if (!step.isPercent || i > 1) return value.n[i];
         return value.n[i] * (i == 0 ? owner->width() : owner->height()) / 100;

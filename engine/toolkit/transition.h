@@ -43,7 +43,7 @@ class Transition : public Object {
     std::vector<std::string> hookLabels() const;
     // Returns the widgets and properties that the steps change, each pair once.
     std::vector<std::pair<Widget*, Property>> changedProperties() const;
-    // Changes all steps that have the given label. Call this before play().
+    // Sets the last value of all steps with this label. Call this before play().
     void setValue(std::string_view label, std::vector<float> to);
 
     // Runs when the component appears on the screen. Plays the transition if the layout marks it as `auto`.

@@ -59,7 +59,7 @@ void Widget::setSize(float width, float height) {
     notifyBoundsChanged(true);
 }
 
-// The layout also sets the position, so relations don't correct it.
+// Keeps relations from correcting the position afterwards, because pages and transitions set that, too.
 void Widget::setLayoutSize(Vec2 size) {
     const bool before = m_relations && std::exchange(m_relations->isAdjusting, true);
     setSize(size.x + m_stretch.x, size.y + m_stretch.y);

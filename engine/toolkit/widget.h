@@ -163,8 +163,8 @@ class Widget : public Object {
     virtual ScrollPane* scrollPane() const { return nullptr; }
     // Returns the widget's area in its own coordinates.
     Rect localArea() const { return {0, 0, width(), height()}; }
-    // Position and size as pages and transitions set them, without the changes that relations and groups have made
-    // since the layout was read.
+    // The position and size without what relations and groups have added since the layout was read. Pages and
+    // transitions read and set these values.
     Vec2 layoutPosition() const { return position() - m_shift; }
     void setLayoutPosition(Vec2 position) { setPosition(position.x + m_shift.x, position.y + m_shift.y); }
     Vec2 layoutSize() const { return Vec2{width(), height()} - m_stretch; }

@@ -243,7 +243,9 @@ static constexpr int residentDonationInterval = 3 * 60;
 
 static void requestCards(Context& context, const CG_Guild_DonateRequest_Rqst& request) {
     using Reply = GC_Guild_DonateRequest_Rspd;
-    const auto refuse = [&](const char* why) -> Reply& { return context.refusal<Reply>(EServerError::Refused, why); };
+    const auto refuse = [&](const char* why) -> Reply& {
+        return context.addRefusal<Reply>(EServerError::Refused, why);
+    };
     const std::string& player = context.player->id;
     const int hero = request.requestItemId;
     const std::string guildId = guildIdOf(context, player);
@@ -283,7 +285,7 @@ static void claimDonationReward(Context& context, const CG_Guild_DonationActivit
     CardGiverBook& book = updateGiverBook(context, context.player->id);
     if (!context.tables.hasRow(rewardTierTable, request.donationId) ||
         rewardTierState(context, book, request.donationId) != TierReady) {
-        context.refusal<Reply>(EServerError::Refused, "There is nothing to collect").donationData =
+        context.addRefusal<Reply>(EServerError::Refused, "There is nothing to collect").donationData =
             weeklyDonationData(context, book);
         return;
     }

@@ -61,7 +61,7 @@ const GuildBook& readGuildBook(Context& context, const std::string& guildId);
 GuildBook& editGuildBook(Context& context, const std::string& guildId);
 // Returns an empty text for players without a guild.
 std::string guildIdOf(Context& context, const std::string& playerId);
-// What lists show of a player's guild. Empty for players without a guild.
+// The guild's data that lists show beside a player's name. The texts are empty if the player has no guild.
 struct GuildSummary {
     std::string id, name, badge;
 };

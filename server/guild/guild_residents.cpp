@@ -193,10 +193,10 @@ static void createResidentGuild(Context& context, int house) {
 
 // Creates one guild per run, so that the server can answer requests in between.
 static void createNextResidentGuild(Context& context) {
-    const Tables::Rows& houses = context.tables.rows(guildTable);
+    const Tables::Rows& guildRows = context.tables.rows(guildTable);
     int& founded = context.editBook<GuildTownBook>("town").founded;
-    if (founded >= static_cast<int>(houses.size())) return;
-    createResidentGuild(context, std::next(houses.begin(), founded++)->first);
+    if (founded >= static_cast<int>(guildRows.size())) return;
+    createResidentGuild(context, std::next(guildRows.begin(), founded++)->first);
     context.schedule("found guilds", context.seconds());
 }
 static const Job<&createNextResidentGuild> createNextResidentGuildJob{"found guilds"};

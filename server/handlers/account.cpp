@@ -136,7 +136,7 @@ static void bindAccount(Context& context, const CG_User_Binding_Rqst& request) {
     }
     const Player& other = context.readBook<Player>(owner);
     GC_User_Binding_Rspd& reply =
-        context.refusal<GC_User_Binding_Rspd>(EAccountError::NotYours, "This account belongs to another player");
+        context.addRefusal<GC_User_Binding_Rspd>(EAccountError::NotYours, "This account belongs to another player");
     reply.alreadyBindUserId = other.id;
     reply.alreadyBindNickName = other.nickName;
     reply.alreadyBindCoin = other.coin;

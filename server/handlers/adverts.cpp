@@ -48,7 +48,7 @@ static void startAdvert(Context& context, const CG_Ad_Start_Rqst& request) {
     AdvertBook& book = advertBookForToday(context, context.player->id);
     const bool isValidType = request.adType >= EAdType::FreeChest && request.adType <= EAdType::ShopCardRefresh;
     if (!isValidType || advertsLeft(context, context.player->id, request.adType) == 0) {
-        context.refusal<GC_Ad_Start_Rspd>(EServerError::Refused, "No more of these videos today").adType =
+        context.addRefusal<GC_Ad_Start_Rspd>(EServerError::Refused, "No more of these videos today").adType =
             request.adType;
         return;
     }
@@ -66,7 +66,7 @@ static void endAdvert(Context& context, const CG_Ad_End_Rqst& request) {
     const bool isRunning = book.open != 0 && book.openType == request.adType &&
                            (request.adId.empty() || request.adId == std::to_string(book.open));
     if (!isRunning) {
-        context.refusal<GC_Ad_End_Rspd>(EServerError::Refused, "This video isn't available").adType = request.adType;
+        context.addRefusal<GC_Ad_End_Rspd>(EServerError::Refused, "This video isn't available").adType = request.adType;
         return;
     }
     book.open = 0;

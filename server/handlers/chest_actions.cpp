@@ -25,7 +25,7 @@ static ChestSlot* findFilledSlot(ChestBook& book, int index) {
 // Adds the current chests to the error reply, as the client may show outdated ones.
 template <class Reply>
 static void refuseWithChests(Context& context, EServerError code, std::string_view why) {
-    context.refusal<Reply>(code, why).chestList = chestsForClient(context, context.editBook<ChestBook>());
+    context.addRefusal<Reply>(code, why).chestList = chestsForClient(context, context.editBook<ChestBook>());
 }
 
 static void startUnlockingChest(Context& context, const CG_Chest_Unlock_Rqst& request) {

@@ -38,7 +38,7 @@ static const ActivityPart fillDailyGiftPart{&fillDailyGift};
 static void claimDailyGift(Context& context, const CG_Activity_DailyGiftReward_Rqst& request) {
     using Reply = GC_Activity_DailyGiftReward_Rspd;
     if (!context.advanceToToday(context.editBook<GiftBook>().day)) {
-        context.refusal<Reply>(EServerError::Refused, "You have already had today's gift").dailyGift =
+        context.addRefusal<Reply>(EServerError::Refused, "You have already had today's gift").dailyGift =
             nextDailyGift(context);
         return;
     }

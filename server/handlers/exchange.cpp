@@ -11,7 +11,7 @@ static constexpr Parameter goldPerGem{10043}, gemsPerRune{30001};
 static void exchangeGemsForGold(Context& context, const CG_Item_GemBuyCoin_Rqst& request) {
     using Reply = GC_Item_GemBuyCoin_Rspd;
     if (request.gem <= 0 || !context.change(Amount::Gem, -request.gem)) {
-        context.refusal<Reply>(EServerError::TooPoor, "Not enough gems").coin = context.player->coin;
+        context.addRefusal<Reply>(EServerError::TooPoor, "Not enough gems").coin = context.player->coin;
         return;
     }
     const int64_t gold = int64_t{request.gem} * context.tables.parameter(goldPerGem);

@@ -293,7 +293,7 @@ template <class Reply>
 static void endInvitationForBoth(Context& context, const std::string& partner, bool isOwner,
                                  EFriendEvent partnersEvent) {
     const auto open = findOpenInvitation(context, partner, isOwner);
-    if (!open) return context.refuse<Reply>(EServerError::Refused, "");  // it is over, as the player wishes
+    if (!open) return context.refuse<Reply>(EServerError::Refused, "");  // no text: it is over, as the player wanted
     for (const std::string& id : {context.player->id, partner})
         if (!isResident(id)) endInvitation(context, id);
     addInvitationEvent(context, partner, partnersEvent, context.player->id, open->type);

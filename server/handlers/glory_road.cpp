@@ -23,7 +23,7 @@ static const ActivityPart fillGloryRoadPart{&fillGloryRoad};
 
 static void collectGloryRoadGift(Context& context, const CG_Activity_GloryRoadReward_Rqst& request) {
     const auto refuse = [&](const char* why) {
-        context.refusal<GC_Activity_GloryRoadReward_Rspd>(EServerError::Refused, why).id = request.id;
+        context.addRefusal<GC_Activity_GloryRoadReward_Rspd>(EServerError::Refused, why).id = request.id;
     };
     if (!context.tables.hasRow(gloryRoadTable, request.id) ||
         context.player->cup < context.tables.number(gloryRoadTable, request.id, "value"))

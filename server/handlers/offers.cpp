@@ -187,7 +187,7 @@ static const RegisterProduct<E_ShopType::DAILY_LIMIT_GIFT> dailyPackageProduct{
 static void resetDailyPackages(Context& context, const CG_Activity_LimitedTimePackageReset_Rqst& request) {
     using Reply = GC_Activity_LimitedTimePackageReset_Rspd;
     const auto refuse = [&](EServerError code, std::string_view why) {
-        context.refusal<Reply>(code, why).limitedTimePackage = dailyPackageOffers(context);
+        context.addRefusal<Reply>(code, why).limitedTimePackage = dailyPackageOffers(context);
     };
     const std::vector<int> all = dailyPackageIds(context);
     const bool isAnyBought =
@@ -242,7 +242,7 @@ static void buyWeeklyPackage(Context& context, const CG_Activity_GemPackageBuy_R
     using Reply = GC_Activity_GemPackageBuy_Rspd;
     const int id = request.packageId;
     const auto refuse = [&](EServerError code, std::string_view why) {
-        context.refusal<Reply>(code, why).gemPackageList = weeklyPackageOffers(context);
+        context.addRefusal<Reply>(code, why).gemPackageList = weeklyPackageOffers(context);
     };
     if (!context.tables.hasRow(weeklyPackageTable, id)) return refuse(EServerError::Refused, "This offer has ended");
     if (timesBoughtThisWeek(context, id) >= context.tables.number(weeklyPackageTable, id, "limit"))
@@ -401,7 +401,7 @@ static void chooseHeroToUpgrade(Context& context, const CG_Activity_SelectHero_R
     pushActivities(context);  // the discount shown depends on the hero
     GC_Activity_SelectHero_Rspd& reply =
         isPossible ? context.reply<GC_Activity_SelectHero_Rspd>()
-                   : context.refusal<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer has ended");
+                   : context.addRefusal<GC_Activity_SelectHero_Rspd>(EServerError::Refused, "This offer has ended");
     reply.id = request.id;
     reply.selectedHeroId = request.selectedHeroId;
 }

@@ -290,7 +290,7 @@ static bool deliverOrdersAndSendReceipts(Context& context, const std::vector<Pay
 
 static void confirmPayment(Context& context, const CG_Pay_Balance_Rqst& request) {
     const auto refuse = [&](EPayError code) {
-        GC_Pay_Balance_Rspd& reply = context.refusal<GC_Pay_Balance_Rspd>(code, "");
+        GC_Pay_Balance_Rspd& reply = context.addRefusal<GC_Pay_Balance_Rspd>(code, "");
         reply.purchase = request.purchase;
         reply.productId = request.productId;
     };

@@ -105,7 +105,7 @@ static void setAvatar(Context& context, const CG_User_SetHead_Rqst& request) {
     if (allowed && request.headFrame != 0) player.headFrame = request.headFrame;
     GC_User_SetHead_Rspd& reply =
         allowed ? context.reply<GC_User_SetHead_Rspd>()
-                : context.refusal<GC_User_SetHead_Rspd>(EServerError::Refused, "This one isn't yours yet");
+                : context.addRefusal<GC_User_SetHead_Rspd>(EServerError::Refused, "This one isn't yours yet");
     reply.head = player.head;
     reply.headFrame = player.headFrame;
 }

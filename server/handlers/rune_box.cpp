@@ -73,7 +73,7 @@ static bool takeRunes(Context& context, int runes) {
 
 template <class Reply>
 static void refuseWithRuneBox(Context& context, EServerError code, std::string_view why) {
-    context.refusal<Reply>(code, why).runeBoxData = runeBoxData(context, updateRuneBox(context));
+    context.addRefusal<Reply>(code, why).runeBoxData = runeBoxData(context, updateRuneBox(context));
 }
 
 static void sendRuneBox(Context& context, const CG_RuneBox_Data_Rqst& request) {

@@ -271,7 +271,7 @@ static void claimStepGift(Context& context, const CG_Season_Reward_Rqst& request
     const bool isPassGift = request.rewardVip == 1;
     const std::string_view why = stepGiftRefusalReason(context, book, request.id, isPassGift);
     GC_Season_Reward_Rspd& reply = why.empty() ? context.reply<GC_Season_Reward_Rspd>()
-                                               : context.refusal<GC_Season_Reward_Rspd>(EServerError::Refused, why);
+                                               : context.addRefusal<GC_Season_Reward_Rspd>(EServerError::Refused, why);
     reply.id = request.id;
     reply.rewardFree = !isPassGift;
     reply.rewardVip = isPassGift;

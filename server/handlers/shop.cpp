@@ -41,7 +41,7 @@ static const RegisterHandler<&answerCatalogueRequest> answerCatalogueRequestHand
 
 void refusePurchase(Context& context, const CG_Shop_Buy_Rqst& request, EServerError code, std::string_view why) {
     sendShopCatalogue(context);
-    GC_Shop_Buy_Rspd& reply = context.refusal<GC_Shop_Buy_Rspd>(code, why);
+    GC_Shop_Buy_Rspd& reply = context.addRefusal<GC_Shop_Buy_Rspd>(code, why);
     reply.shopType = request.shopType;
     reply.shopId = request.shopId;
     reply.itemId = request.itemId;

@@ -60,7 +60,7 @@ static void claimFreeChest(Context& context, const CG_Shop_FreeChest_Rqst& reque
     const size_t index = static_cast<size_t>(request.chestId) - 1;
     if (index >= book.ready.size() || book.ready[index] == 0) {
         sendShopCatalogue(context);
-        context.refusal<GC_Shop_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet").freeChest =
+        context.addRefusal<GC_Shop_FreeChest_Rspd>(EServerError::Refused, "This chest isn't ready yet").freeChest =
             freeChestOffer(context, book);
         return;
     }

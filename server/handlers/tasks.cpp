@@ -180,7 +180,7 @@ static void claimTaskReward(Context& context, const CG_Task_Reward_Rqst& request
     std::vector<Task>& tasks = updateTaskBook(context, *context.player).tasks;
     const auto task = std::ranges::find(tasks, request.taskId, &Task::taskId);
     if (task == tasks.end() || task->taskStatus != ETaskStatus::Achieved) {
-        context.refusal<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect").taskId =
+        context.addRefusal<GC_Task_Reward_Rspd>(EServerError::Refused, "There is nothing to collect").taskId =
             request.taskId;
         return;
     }

@@ -40,7 +40,7 @@ class PlayTest : public testing::Test {
     void closeRewards() {
         ASSERT_TRUE(showsSoon("OpenBoxView"));
         ASSERT_TRUE(happensSoon([&] { return !game().shows("OpenBoxView") || (game().closePopup(), false); }));
-        game().run(2);  // the windows below show the changes now
+        game().run(2);  // time for the windows below to show the changes
     }
     void TearDown() override {
         if (!HasFailure() || !m_game) return;

@@ -22,7 +22,7 @@ class Challenger : public Fighter {
         runDebugCommand("gem 500");
     }
     // Begins a fight. Returns false if the search is refused.
-    bool findRival(EMatchType type) {
+    bool startFight(EMatchType type) {
         if (!Fighter::findRival(type)) return false;
         loadBoard();
         pollEvents();
@@ -46,7 +46,7 @@ class Challenger : public Fighter {
         };
         return indexOf(First::wCmd) < indexOf(Then::wCmd) && indexOf(Then::wCmd) != replies.end();
     }
-    bool fight(EMatchType type, bool wins) { return findRival(type) && finish(wins ? "win" : "lose").isWin == wins; }
+    bool fight(EMatchType type, bool wins) { return startFight(type) && finish(wins ? "win" : "lose").isWin == wins; }
 
     GC_Activity_ChallengeStart_Rspd startRun(EChallengeType type) {
         CG_Activity_ChallengeStart_Rqst request;
@@ -92,7 +92,7 @@ TEST_P(ChallengeRun, TheRewardChestDependsOnTheNumberOfWins) {
     const RunCase& run = GetParam();
     TestServer server;
     Challenger ann(server);
-    EXPECT_FALSE(ann.findRival(EMatchType::Challenge)) << "no run has been started";
+    EXPECT_FALSE(ann.startFight(EMatchType::Challenge)) << "no run has been started";
     const int before = ann.data().coin;
     ASSERT_EQ(ann.startRun(run.type).errorCode, 0);
     EXPECT_EQ(ann.data().coin, before - run.fee);
@@ -104,7 +104,7 @@ TEST_P(ChallengeRun, TheRewardChestDependsOnTheNumberOfWins) {
         EXPECT_TRUE((ann.areRepliesInOrder<GC_Activity_ChallengeData_Rspd, GC_Fight_Result_Rspd>()))
             << "the result's window needs the new state of the challenge";
     }
-    EXPECT_FALSE(ann.findRival(EMatchType::Challenge));
+    EXPECT_FALSE(ann.startFight(EMatchType::Challenge));
     const int gold = ann.data().coin;
     const GC_Activity_ChallengeReward_Rspd reward = ann.openRewardChest(run.type);
     EXPECT_EQ(reward.chestId, run.chest);
@@ -161,7 +161,7 @@ TEST(Challenges, AnAbandonedFightCountsAsLost) {
     TestServer server;
     Challenger ann(server);
     ann.startRun(EChallengeType::Common);
-    ASSERT_TRUE(ann.findRival(EMatchType::Challenge));
+    ASSERT_TRUE(ann.startFight(EMatchType::Challenge));
     for (int minute = 0; minute < 60; ++minute) server.advanceTime(60);
     ann.logIn("ann");
     const GC_Activity_Data_Rspd* pushed = ann.received<GC_Activity_Data_Rspd>();
@@ -175,7 +175,7 @@ TEST(Challenges, ARunAndItsFightContinueAfterAServerRestart) {
     Challenger ann(*server);
     ann.startRun(EChallengeType::Common);
     ASSERT_TRUE(ann.fight(EMatchType::Challenge, true));
-    ASSERT_TRUE(ann.findRival(EMatchType::Challenge));
+    ASSERT_TRUE(ann.startFight(EMatchType::Challenge));
     server.restart();
     const GC_Fight_Result_Rspd second = ann.finish("win");
     EXPECT_TRUE(second.isWin);
@@ -209,7 +209,7 @@ TEST(TimedModes, EachWinHasAPrizeThatCanBeClaimedOnce) {
     ann.runDebugCommand("mode 3");
     EXPECT_NE(ann.startRun(EMatchType::ChooseHero).errorCode, 0) << "this mode is closed now";
     EXPECT_NE(ann.startRun(EMatchType::Activity1).errorCode, 0);
-    EXPECT_FALSE(ann.findRival(mirror));
+    EXPECT_FALSE(ann.startFight(mirror));
     const int gems = ann.data().gem;
     ASSERT_EQ(ann.startRun(mirror).errorCode, 0);
     ASSERT_TRUE(ann.fight(mirror, true));
@@ -223,7 +223,7 @@ TEST(TimedModes, EachWinHasAPrizeThatCanBeClaimedOnce) {
 
     for (int win = 2; win <= 4; ++win) ASSERT_TRUE(ann.fight(mirror, true));
     for (int loss = 1; loss <= 3; ++loss) ASSERT_TRUE(ann.fight(mirror, false));
-    EXPECT_FALSE(ann.findRival(mirror));
+    EXPECT_FALSE(ann.startFight(mirror));
     EXPECT_NE(ann.startRun(mirror).errorCode, 0) << "some prizes haven't been claimed";
     EXPECT_EQ(ann.claimPrize(mirror, 4).chestId, 10105) << "the fourth prize is a chest";
     ann.claimPrize(mirror, 2), ann.claimPrize(mirror, 3);
@@ -253,7 +253,7 @@ TEST(TimedModes, UnclaimedPrizesAreMailedWhenTheModeEnds) {
         });
     };
     server.advanceTime(ann.mode(draftMode).remainTime - 30);
-    ASSERT_TRUE(ann.findRival(draftMode)) << "a fight must begin before the mode ends";
+    ASSERT_TRUE(ann.startFight(draftMode)) << "a fight must begin before the mode ends";
     EXPECT_FALSE(hasMailWith(16, 20));
     server.advanceTime(30);
     EXPECT_TRUE(hasMailWith(16, 20)) << "only the second prize is left, as the first one was claimed";
@@ -261,7 +261,7 @@ TEST(TimedModes, UnclaimedPrizesAreMailedWhenTheModeEnds) {
     EXPECT_EQ(ann.mode(draftMode).opening, 0);
     ASSERT_TRUE(ann.finish("win").isWin);
     EXPECT_TRUE(hasMailWith(3, 10)) << "a fight that began in time counts after the end, too";
-    EXPECT_FALSE(ann.findRival(draftMode));
+    EXPECT_FALSE(ann.startFight(draftMode));
     ann.runDebugCommand("mode 5");
     EXPECT_EQ(ann.mode(draftMode).winCount, 0) << "when the mode opens again, wins start from 0";
     EXPECT_EQ(ann.startRun(draftMode).errorCode, 0);

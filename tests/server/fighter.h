@@ -33,7 +33,7 @@ class Fighter : public TestClient {
         }
         return searchResult.matchResult == 1 && !searchResult.matchUserId.empty();
     }
-    // Searches until a bot comes. Returns false if the player doesn't meet the conditions of this fight.
+    // Searches for up to 20 seconds, until a bot comes. Returns false if the server refuses the search.
     bool findRival(EMatchType type, int heroId = 0) {
         const CG_Match_Register_Rqst search{.matchType = type, .heroId = heroId};
         matchKey = ask<GC_Match_Register_Rspd>(search).matchKey;

@@ -262,7 +262,7 @@ TEST_F(GuildEconomy, ShopsSellWhatTheyShowAndKeepTheirLimits) {
 
 // HALFBOARD_GUILD_WEEKS sets how many weeks are simulated.
 TEST(GuildWeek, GivesTheExpectedGoldCardsAndRewards) {
-    TestServer server(TestServer::withResidents(20));
+    TestServer server(TestServer::optionsWithResidents(20));
     Member player(server, "one");
     player.runDebugCommand("band 14");
     const char* const weeksSetting = std::getenv("HALFBOARD_GUILD_WEEKS");
@@ -302,7 +302,7 @@ TEST(GuildWeek, GivesTheExpectedGoldCardsAndRewards) {
 }
 
 TEST(GuildHelp, ResidentsDonateRequestedCards) {
-    TestServer server(TestServer::withResidents(20));
+    TestServer server(TestServer::optionsWithResidents(20));
     Member player(server, "one");
     player.runDebugCommand("band 3");
     const int before = player.item(commonCard).count;

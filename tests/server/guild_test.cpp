@@ -433,7 +433,7 @@ TEST_F(Guilds, MembersSeeNewsAndTheirTotalOfCups) {
 // ---- Guilds of residents
 
 struct ResidentGuilds : testing::Test {
-    TestServer server{TestServer::withResidents(300)};
+    TestServer server{TestServer::optionsWithResidents(300)};
     TestClient player{server, "one"};
 
     void SetUp() override {

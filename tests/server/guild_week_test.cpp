@@ -113,7 +113,7 @@ class ActiveMember : public Fighter {
 };
 
 TEST(WeekInAResidentGuild, HasChatDonationsAndTeamBattles) {
-    TestServer server(TestServer::withResidents(300));
+    TestServer server(TestServer::optionsWithResidents(300));
     server.advanceTime(1);
     ActiveMember player(server, "one");
     player.runDebugCommand("cup 300");

@@ -129,7 +129,7 @@ TEST(Ranking, ShowsTheNextPlayerAheadAmongThousands) {
 }
 
 TEST(WeekRanking, PlayersCompeteInGroupsOfFiftyAndAreRewardedOnce) {
-    TestServer server(TestServer::withResidents(300));
+    TestServer server(TestServer::optionsWithResidents(300));
     TestClient player(server, "one"), late(server, "two");
     advanceTimeTo(server, player, server::hour);
     player.logIn("one");

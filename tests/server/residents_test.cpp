@@ -137,7 +137,7 @@ static GC_Fight_Result_Rspd loseFight(Fighter& player) {
 }
 
 TEST(Residents, HaveMoreCupsThanANewPlayerWhoKeepsWinning) {
-    TestServer server(TestServer::withResidents(300));
+    TestServer server(TestServer::optionsWithResidents(300));
     Fighter player(server, "one");
     constexpr int cups = 100;
     player.runDebugCommand("cup " + std::to_string(cups));
@@ -159,7 +159,7 @@ TEST(Residents, HaveMoreCupsThanANewPlayerWhoKeepsWinning) {
 }
 
 TEST(Residents, FightPlayersWhoFindNobodyElse) {
-    TestServer server(TestServer::withResidents(300));
+    TestServer server(TestServer::optionsWithResidents(300));
     Fighter player(server, "one");
     player.runDebugCommand("cup 1000");
     std::set<std::string> rivals;

@@ -76,7 +76,7 @@ TEST_F(Shop, GoldAndChestsAreSoldForTheShownPrice) {
 }
 
 TEST_F(Shop, InvalidPurchasesAreRefused) {
-    // The only purchase that the player can afford costs all of their gems.
+    // The player has exactly the price of this pack, so only one of these purchases can succeed.
     const ShopCoinItem pack = shop().coin.coinList.at(0);
     player.runDebugCommand("gem " + std::to_string(pack.currencyValue - player.data().gem));
     const GC_User_Data_Rspd before = player.data();

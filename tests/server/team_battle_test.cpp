@@ -244,7 +244,7 @@ TEST_F(TeamBattle, AFightContinuesAfterThePlayerLeftTheGuild) {
 // ---- Residents
 
 TEST(TeamBattleOfResidents, LeavesAPartOfEachCampToRealPlayers) {
-    server::ServerState serverState(TestServer::withResidents(60));
+    server::ServerState serverState(TestServer::optionsWithResidents(60));
     serverState.fixedTime = 1'800'000'000'000;
     ASSERT_TRUE(server::openServerState(serverState));
     const auto advanceTime = [&](int seconds) {

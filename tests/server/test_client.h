@@ -52,7 +52,7 @@ struct TestServer : server::Server {
         options.seed = 1;
         return options;
     }
-    static server::Options withResidents(int count) {
+    static server::Options optionsWithResidents(int count) {
         server::Options all = options();
         all.residents = count;
         return all;

@@ -3,7 +3,7 @@ from belongings import Belongings
 from fights import MINUTES
 from tables import CARDS, COIN, COPPER, GEM, GOLD, GOLDEN, TOKEN, RequiredEntries, gold_value, items_in, numbers
 
-# About how much of each target in task_mobile a player reaches per fight.
+# Roughly how much one fight adds to each target of task_mobile.
 TARGETS_PER_FIGHT = RequiredEntries(
     {1: .6, 2: 1, 4: .4, 5: 1, 6: 2, 7: 3, 8: 5, 9: 100, 11: 3, 12: 3, 13: 3, 14: 3, 15: 200, 16: .6, 17: .5, 18: 1},
     "task target {} is new: add to TARGETS_PER_FIGHT, tools/economy/features.py, how much of it a fight brings")

@@ -17,7 +17,7 @@ bool aimBeam(engine::Node* effect, engine::Vec3 from, engine::Vec3 to);
 void drawOnTop(engine::Node* effect);
 // Draws an effect above the heroes and their outline, but below their numbers. For effects that stay on a hero.
 void drawAboveHeroes(engine::Node* effect);
-// Returns the scene position of a base's picture in the UI, at this distance from the camera.
+// Returns the point of the scene that is seen at a base's picture in the UI, `distance` away from the camera.
 engine::Vec3 basePosition(CampType camp, float distance);
 
 }  // namespace effects

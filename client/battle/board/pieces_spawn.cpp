@@ -214,9 +214,9 @@ void piecesSpawn::RecHeroObjects(const std::string& name, Node* object, float de
 }
 
 static engine::Routine returnToPool(std::deque<Ref<Node>>& pool, Ref<Node> object, float delay) {
-    const Node* room = object->parent();
+    const Node* poolNode = object->parent();
     if (delay > 0) co_await engine::Seconds(delay);
-    if (!object || object->parent() != room) co_return;  // destroyed, or in use again
+    if (!object || object->parent() != poolNode) co_return;  // destroyed, or in use again
     if (std::ranges::find(pool, object) == pool.end()) pool.push_back(object);
     object->setActive(false);
 }
@@ -224,10 +224,10 @@ static engine::Routine returnToPool(std::deque<Ref<Node>>& pool, Ref<Node> objec
 void piecesSpawn::recycle(FightRecType kind, const std::string& key, Node* object, float delay) {
     PATCHABLE(piecesSpawn::recycle, kind, key, object, delay);
     if (!object) return;
-    const char* room = kind == FightRecType::HeroModel   ? "heroRec"
-                       : kind == FightRecType::HeroAtkFx ? "atkFxRec"
-                                                         : "hitfxRec";
+    const char* poolNodeName = kind == FightRecType::HeroModel   ? "heroRec"
+                               : kind == FightRecType::HeroAtkFx ? "atkFxRec"
+                                                                 : "hitfxRec";
     // Keep the position on the screen, because the effect plays on until the delay is over.
-    object->setParent(node()->child(room), true);
+    object->setParent(node()->child(poolNodeName), true);
     startRoutine(returnToPool(m_pools[{kind, key}], object, delay));
 }

@@ -214,7 +214,7 @@ void SkillBase::ChangeBaseHp(RoleInfo& base, int by) {
 
 Vec3 SkillBase::GetBasePos(CampType camp) const {
     PATCHABLE(SkillBase::GetBasePos, camp);
-    constexpr float distance = 20;  // above the board
+    constexpr float distance = 20;  // from the camera; the board is farther away, at 24
     return effects::basePosition(camp, distance);
 }
 
