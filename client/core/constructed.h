@@ -3,7 +3,7 @@
 #include "client/core/singleton.h"
 
 // Lets scripts run a function when an object is created: patch('HeroBase', 'HeroBase', function(hero) ... end). The
-// class must be patchable and call constructed(this) in its constructor, as all windows do.
+// class must be patchable. Call constructed() as soon as scripts can use the object: usually in its constructor.
 template <class T>
 struct Constructor {
     static void doNothing(T&) {}

@@ -32,7 +32,6 @@
 #include "engine/render/render_texture.h"
 #include "engine/scene/camera.h"
 #include "engine/scene/screen_image.h"
-#include "engine/toolkit/panel.h"
 #include "ui_packages/pvpplay/UI_buffItem.h"
 #include "ui_packages/pvpplay/UI_teamSeat.h"
 
@@ -105,9 +104,6 @@ playui::Side playui::side(CampType camp) const {
 
 void playui::InitStart() {
     PATCHABLE(playui::InitStart);
-    auto* panel = node()->getBehaviour<ui::Panel>();
-    mView = panel ? dynamic_cast<UI_play*>(panel->ui()) : nullptr;
-    if (!mView) return;
     ResetUI();
     mView->m_roundNum1->setText("1");
     engine::AudioClip::preload(std::string("Musics/") + fightMusic);

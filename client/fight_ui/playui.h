@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "client/battle/board/piece_data.h"
-#include "client/core/constructed.h"
 #include "engine/scene/behaviour.h"
 #include "ui_packages/pvpplay/UI_play.h"
 
@@ -17,11 +16,10 @@ struct OneHero;
 struct RoleInfo;
 
 // The screen of a fight: both players with their bases, the round, and all effects. It belongs to the battle's scene.
-// GamePlayController::ui points to it as soon as InitStart() has set `mView`. All other methods need `mView`.
+// GamePlayController::ui points to the screen, or is null if its layout is missing. All methods need `mView`, which
+// the template "UIPanel" sets.
 class playui : public engine::Behaviour {
   public:
-    playui() { constructed(this); }
-
     engine::Ref<pvpplay::UI_play> mView;
     bool m_PlayBGM = false;           // the battle's music has started
     std::vector<int> m_moveSkillIds;  // skills that the drawn line activates

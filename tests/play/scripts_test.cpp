@@ -227,3 +227,14 @@ TEST_F(PlayTest, ScriptsCanShowAnEffectOverTheScreen) {
     EXPECT_TRUE(holder && holder->hasSceneObject());
     EXPECT_TRUE(game.tap("MainView/botomlist/3")) << "the window must let taps through";
 }
+
+TEST_F(PlayTest, ScriptsCanUseTheScreenOfAFightAsSoonAsItIsCreated) {
+    TestGame& game = start();
+    ASSERT_TRUE(game.enterGame());
+    runScript(R"(
+        patch('playui', 'playui', function(self) self:SetRound(1) hasSetRound = true end)
+        patch('playui', 'InitStart', function(self) hasScreen = GamePlayController.ui ~= nil original() end))");
+    ASSERT_TRUE(FightBot(game).findRival());
+    EXPECT_TRUE(OrvelManager::inst().GetGlobal("hasSetRound"));
+    EXPECT_TRUE(OrvelManager::inst().GetGlobal("hasScreen").as<bool>());
+}

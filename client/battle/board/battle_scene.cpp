@@ -7,6 +7,7 @@
 #include "client/battle/board/pieces_spawn.h"
 #include "client/battle/board/piecesprite.h"
 #include "client/battle/screen_effects.h"
+#include "client/core/constructed.h"
 #include "client/fight_ui/playui.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/beam.h"
@@ -101,8 +102,10 @@ static Node* makeStorm(Node* parent) {
 
 static Node* makePanel(Node* parent) {
     Node* panel = Node::create("UIPanel", parent);
-    panel->addBehaviour<ui::Panel>("pvpplay", "play");
-    panel->addBehaviour<playui>();
+    auto* content = panel->addBehaviour<ui::Panel>("pvpplay", "play");
+    auto* screen = panel->addBehaviour<playui>();
+    screen->mView = dynamic_cast<pvpplay::UI_play*>(content->ui());
+    if (screen->mView) constructed(screen);
     return panel;
 }
 

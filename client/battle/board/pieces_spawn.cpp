@@ -46,9 +46,9 @@ void piecesSpawn::InitPeices() {
         if (AlignCamera* camera = m_Gameplay->getBehaviour<AlignCamera>()) camera->setEnabled(true);
     count = 0;
     if (!m_Panel) m_Panel = Templates::make(m_PanelPrefab, scene);
-    if (auto* screen = m_Panel->getBehaviour<playui>()) {
+    if (auto* screen = m_Panel->getBehaviour<playui>(); screen && screen->mView) {
+        GamePlayController::inst().ui = screen;
         screen->InitStart();
-        GamePlayController::inst().ui = screen->mView ? screen : nullptr;
     }
     if (GuideSys::inst().isOpeningFight())
         LocalplayLogic::inst().startPlay(0);

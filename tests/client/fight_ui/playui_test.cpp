@@ -22,8 +22,9 @@ class BattleScreen : public FightUi {
   protected:
     BattleScreen() {
         engine::Node* node = engine::Node::create("UIPanel");
-        node->addBehaviour<ui::Panel>("pvpplay", "play");
+        auto* content = node->addBehaviour<ui::Panel>("pvpplay", "play");
         screen = node->addBehaviour<playui>();
+        screen->mView = dynamic_cast<UI_play*>(content->ui());
         self.maxHp = self.hp = rival.maxHp = rival.hp = 100;
         self.name = "{a=b}";
         fight.currPvpData.currCamp = CampType::Camp_A;
