@@ -61,7 +61,7 @@ void BattleMainView::OnShown() {
     LoadVfx();
     PrepareOffers();
     RefreshUserInfo();
-    RefreshActivity();
+    RefreshFeatureButtons();
     RefreshFriendlyBattleState();
     MailRedPoint(MailProxy::inst().UnreadCount());
     BattleMainSys::inst().CelebrateNext();

@@ -28,7 +28,10 @@ class BattleMainView : public UIWindowBase<BattleMainUI::UI_BattleMainUI>, publi
     void PlayOpenAllChestAni();
 
     // Buttons of other features and their badges (lobby_icons.cpp).
+    // RefreshActivity() updates offers, rewards and events. RefreshFeatureButtons() also updates the piggy bank, the
+    // achievements, the season pass and all countdowns.
     void RefreshActivity();
+    void RefreshFeatureButtons();
     void RefreshFristRecharge();
     void RefreshVip();
     void RefreshMonthCard();

@@ -41,13 +41,23 @@ static const ActivityModel& activities() {
     return ActivityProxy::inst().data;
 }
 
+// Keep the other calls out of RefreshActivity(): a script that replaces it may update only offers, rewards and events.
+void BattleMainView::RefreshFeatureButtons() {
+    PATCHABLE(BattleMainView::RefreshFeatureButtons);
+    RefreshPiggy(true);
+    RefreshActivity();
+    PlaceOffers();  // RefreshActivity() does this, too, unless a script has replaced it
+    RefreshAchieveRedPoint();
+    UpdateRemainTime();
+    RefreshMaze();
+}
+
 void BattleMainView::RefreshActivity() {
     PATCHABLE(BattleMainView::RefreshActivity);
     RefreshWeekDailyGift();
     RefreshFreeChest();
     RefreshChallenge();
     RefreshFristRecharge();
-    RefreshPiggy(true);
     RefreshHeroFreshUpgrad();
     RefreshLimitedRecharge();
     RefreshRemainRecharge();
@@ -55,9 +65,7 @@ void BattleMainView::RefreshActivity() {
     RefreshMonthCard();
     RefreshVip();
     RefreshGloryRoadTips();
-    RefreshAchieveRedPoint();
-    UpdateRemainTime();
-    RefreshMaze();
+    PlaceOffers();
 }
 
 // ---- Offers
@@ -199,6 +207,7 @@ void BattleMainView::RefreshWeekDailyGift() {
     icon.m_itemType.show(item->type == E_ItemType::HERO);
     icon.m_QualityCtrl->setSelectedIndex(item->quality - 1);
     icon.m_countTxt->setText(engine::format("X{0:N0}", offer.rewarad.count));
+    RefreshWeekDailyGiftTime();
 }
 
 static std::string giftTimeText(int seconds) {
@@ -319,7 +328,6 @@ void BattleMainView::UpdateRemainTime() {
         TimeUtils::SecondsToTimeString(offers.legendHeroFlash.value_or(HeroFlashUpgradeData()).remainTime));
     view.m_nextTierRemainTImeTxt->setText(
         UIHepler::GetTimeStr(BattleMainProxy::inst().battleMainData.mazeData.lockRemainTime, 2));
-    PlaceOffers();  // scripts can show and hide offers at any time
 }
 
 // ---- Badges

@@ -27,7 +27,10 @@ void BattleMainView::PrepareOffers() {
     std::istringstream names(engine::Preferences::getText(offerPositionsKey()).value_or(""));
     for (std::string name; std::getline(names, name, ',');)
         m_placedOffers.push_back(dynamic_cast<ui::Component*>(view.child(name)));
+    view.m_showPublicRebate->onChanged.add({this, &BattleMainView::PlaceOffers});  // RebateView.lua changes it
     mContentPane()->onResized.add({this, &BattleMainView::PlaceOffers});
+    // Scripts can show and hide other offers at any time.
+    m_listening.to(GameEventType::TIME_KEEPING_SECOND_EVENT, this, &BattleMainView::PlaceOffers);
     view.m_offersBtn->onClick.set({this, &BattleMainView::ShowAllOffers});
     view.m_offersClose->onClick.set({this, &BattleMainView::CloseOffers});
     view.m_offersCover->onClick.set({this, &BattleMainView::CloseOffers});

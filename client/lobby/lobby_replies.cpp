@@ -82,7 +82,7 @@ void BattleMainSys::ListenForLobby() {
 
 void BattleMainSys::RefreshActivity() {
     PATCHABLE(BattleMainSys::RefreshActivity);
-    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshActivity();
+    if (BattleMainView* page = shownWindow<BattleMainView>()) page->RefreshFeatureButtons();
 }
 
 void BattleMainSys::RefreshFriendlyBattleState() {

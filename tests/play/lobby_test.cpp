@@ -12,6 +12,7 @@
 #include "client/lobby/main_view.h"
 #include "client/net/net_manager.h"
 #include "client/player/game_data_porx.h"
+#include "client/resources/orvel_manager.h"
 #include "client/rewards/item_proxy.h"
 #include "client/rewards/new_item_tip_view.h"
 #include "client/rewards/open_box_proxy.h"
@@ -605,5 +606,27 @@ TEST_P(ChestOverTheNetwork, IsWonUnlockedAndOpenedOnce) {
 }
 
 INSTANTIATE_TEST_SUITE_P(NetworkFaults, ChestOverTheNetwork, testing::Bool());
+
+// The scripts disable UpdateRemainTime(), and let RefreshActivity() update only three buttons.
+TEST_F(PlayTest, TheLobbyKeepsItsOffersAndSeasonPassIfScriptsReplaceItsMethods) {
+    TestGame& game = start();
+    OrvelManager::inst().DoString(
+        "patch('BattleMainView', 'UpdateRemainTime', function() end)"
+        "patch('BattleMainView', 'RefreshActivity', function(self)"
+        " self:RefreshFristRecharge() self:RefreshWeekDailyGift() self:RefreshChallenge() end)",
+        "test");
+    ASSERT_TRUE(game.enterGame());
+    game.runDebugCommands({"cup 900"});
+    game.closePopups();
+    const auto positionOf = [&](const std::string& offer) { return game.find("BattleMainView/" + offer)->position(); };
+    EXPECT_TRUE(game.shows("BattleMainView/challengeItem") && game.shows("BattleMainView/weekGift"));
+    EXPECT_FALSE(positionOf("challengeItem") == positionOf("weekGift"));
+    EXPECT_TRUE(game.shows("BattleMainView/labyrinth")) << "the season pass must stay";
+    // Show the rebate's button, as content/scripts/Windows/RebateView.lua does.
+    OrvelManager::inst().DoString(
+        "uiWindowManager:GetWindow('BattleMainView'):contentPane():controller('showPublicRebate'):setSelectedIndex(1)",
+        "test");
+    EXPECT_FALSE(positionOf("rebateBtn") == positionOf("weekGift"));
+}
 
 }  // namespace
