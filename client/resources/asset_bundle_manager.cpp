@@ -1,6 +1,7 @@
 #include "client/resources/asset_bundle_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/core/file_utils.h"
 #include "client/core/game_config.h"
@@ -82,7 +83,8 @@ std::shared_ptr<AssetBundleItem> AssetBundleManager::GetAssetBundle(ABType type,
     }
     if (!archive && FileUtils::checkFile(packaged)) archive = openArchive(packaged);
     if (!archive) return nullptr;
-    return assetBundleDic[key] = std::make_shared<AssetBundleItem>(type, std::move(archive));
+    if (type == ABType::UIRes) UIBundleList.push_back(key);
+    return assetBundleDic[key] = std::make_shared<AssetBundleItem>(std::move(archive));
 }
 
 void AssetBundleManager::GetAssetPathAndAssetNameByResPath(const std::string& resPath, std::string& bundlePath,
@@ -134,11 +136,11 @@ void AssetBundleManager::UnloadAssetBundle(const std::string& abName) {
 }
 
 void AssetBundleManager::RemoveAllUIAssetBundle() {
-    std::erase_if(assetBundleDic,
-                  [](const auto& entry) { return entry.second && entry.second->type == ABType::UIRes; });
+    for (const std::string& key : std::exchange(UIBundleList, {})) assetBundleDic.erase(key);
 }
 
 void AssetBundleManager::RemoveUIAssetBundle(const std::string& key) {
+    std::erase(UIBundleList, key);
     assetBundleDic.erase(key);
 }
 

@@ -28,13 +28,11 @@ enum class ABType {
 // An open bundle. Its assets are named without the file extension.
 class AssetBundleItem {
   public:
-    AssetBundleItem(ABType type, std::shared_ptr<engine::Archive> bundle) : type(type), currentAB(std::move(bundle)) {}
+    explicit AssetBundleItem(std::shared_ptr<engine::Archive> bundle) : currentAB(std::move(bundle)) {}
 
     const std::shared_ptr<engine::Archive>& GetAssetBundle() const { return currentAB; }
     std::optional<std::string> LoadTextAsset(const std::string& assetName, bool isCache);
     std::vector<std::string> RetriveAllAssetName() const;
-
-    const ABType type;
 
   private:
     std::shared_ptr<engine::Archive> currentAB;
@@ -57,7 +55,8 @@ class AssetBundleManager : public Singleton<AssetBundleManager> {
     // Returns the text of an asset: "a/b/c.txt" is the asset c of the bundle b.
     std::optional<std::string> GetConfigByAB(const std::string& configPath);
 
-    // Unloads a bundle for the rest of the run. `abName` is its key, such as "UIRes/loadingui.kelx".
+    // Unloads a bundle for the rest of the run. The bundle of a UI package is available again after a log-out.
+    // `abName` is the bundle's key, such as "UIRes/loadingui.kelx".
     void UnloadAssetBundle(const std::string& abName);
     void UnloadAllAssetBundle() { assetBundleDic.clear(); }
     // Closes the bundles of the UI packages. They are opened again when they are needed.
@@ -65,5 +64,6 @@ class AssetBundleManager : public Singleton<AssetBundleManager> {
     void RemoveUIAssetBundle(const std::string& key);
 
   private:
-    std::map<std::string, std::shared_ptr<AssetBundleItem>> assetBundleDic;
+    std::map<std::string, std::shared_ptr<AssetBundleItem>> assetBundleDic;  // null for unloaded bundles
+    std::vector<std::string> UIBundleList;                                   // keys of the bundles of UI packages
 };

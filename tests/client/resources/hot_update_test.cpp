@@ -466,4 +466,17 @@ TEST_F(Updates, ScriptsNeedOurSignature) {
     EXPECT_FALSE(ScriptSource::load("Manager.Missing"));
 }
 
+TEST_F(Updates, ALogOutMakesUnloadedUiBundlesAvailableAgain) {
+    const std::string key = Bundles::key("UIRes/Probe");
+    FileUtils::checkAndCreateFileDirectory(PathUtil::ASSET_BUNDLE_LOCAL() + key);
+    engine::Archive::write(PathUtil::ASSET_BUNDLE_LOCAL() + key, {{"a.txt", "text"}});
+    GameConfig::UpdateVersion = newer;
+    AssetBundleManager& bundles = AssetBundleManager::inst();
+    ASSERT_TRUE(bundles.GetAssetBundle(ABType::UIRes, "UIRes/Probe"));
+    bundles.UnloadAssetBundle(key);
+    ASSERT_FALSE(bundles.GetAssetBundle(ABType::UIRes, "UIRes/Probe"));
+    bundles.RemoveAllUIAssetBundle();
+    EXPECT_TRUE(bundles.GetAssetBundle(ABType::UIRes, "UIRes/Probe"));
+}
+
 }  // namespace
