@@ -479,6 +479,7 @@ void Canvas::begin(int width, int height, Color background) {
         for (RenderTexture* one : RenderTexture::all()) one->id();
         GlyphAtlas::makeRoom();
     }
+    GlyphAtlas::beginFrame();
     my.interrupted.clear();
     my.texture = nullptr;
     my.lacksGlyphs = false;

@@ -247,9 +247,12 @@ void GlyphAtlas::makeRoom() {
     std::erase_if(my.queued, [&](const GlyphToDraw& one) { return !my.slots.contains(one.atlasEntry); });
 }
 
+void GlyphAtlas::beginFrame() {
+    ++atlas().frame;
+}
+
 void GlyphAtlas::update() {
     Atlas& my = atlas();
-    ++my.frame;
     if (!my.queued.empty()) {
         my.drawingCount += my.queued.size();
         my.thread.add([&my, all = std::exchange(my.queued, {})]() mutable {

@@ -47,12 +47,13 @@ class GlyphAtlas {
     // Returns false while the glyph waits to be drawn, or for a position in the atlas.
     static bool isDrawn(uint32_t atlasEntry);
     static bool isNearlyFull();
-    // Removes the glyphs that neither the current frame nor the last one needs. The others move. Call it between
-    // frames.
+    // Removes the glyphs that neither of the last two frames needed. The others move. Call it between frames.
     static void makeRoom();
     // Increases whenever glyphs move.
     static int revision();
-    // Runs once a frame. Copies finished glyphs into the atlas, and passes new ones to the thread.
+    // Counts the frames, so that makeRoom() knows which glyphs are in use. Call it before the first text of each frame.
+    static void beginFrame();
+    // Copies finished glyphs into the atlas, and passes new ones to the thread.
     static void update();
     static bool isDrawing();
     static void finish();
