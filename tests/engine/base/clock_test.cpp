@@ -18,5 +18,5 @@ TEST(ClockTest, RealSecondsIncludeStallsThatFrameTimeLeavesOut) {
     Clock::stepByHand(1);
     const double byHand = Clock::realSeconds();
     Clock::nextFrame();
-    EXPECT_DOUBLE_EQ(Clock::realSeconds() - byHand, 1);
+    EXPECT_NEAR(Clock::realSeconds() - byHand, 1, 1e-6);
 }

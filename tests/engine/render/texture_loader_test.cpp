@@ -52,13 +52,16 @@ class TextureLoaderTest : public DrawingTest {
         return static_cast<uint32_t>(pixel[0] << 16 | pixel[1] << 8 | pixel[2]);
     }
     // Calls `showFrame` until nothing is loading any more. Waits 2 ms each time, so that the loader's thread makes
-    // progress.
+    // progress. Advances the clock by only 10 µs each time, because after 0.2 seconds a held frame appears even if it
+    // is incomplete.
     template <class ShowFrame>
     void repeatUntilLoaded(const ShowFrame& showFrame) {
+        engine::Clock::stepByHand(0.2 / 20'000);
         for (int frame = 0; frame < 20'000 && (frame == 0 || canvas.isLoading()); ++frame) {
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
             showFrame();
         }
+        engine::Clock::stepByHand(0.02);
         EXPECT_FALSE(canvas.isLoading());
     }
 
@@ -136,7 +139,6 @@ TEST_F(TextureLoaderTest, APictureThatIsNotDrawnIsFreedAndLoadedAgainLater) {
     EXPECT_GT(engine::Gpu::usedBytes(), before) << "a hidden picture must stay in memory for a while";
     for (int second = 0; second < 20; ++second) show(red, false);
     EXPECT_EQ(engine::Gpu::usedBytes(), before);
-    engine::Clock::stepByHand(0.02);
     repeatUntilLoaded([&] { show(red); });
     for (int frame = 0; frame < 10; ++frame) show(red);
     EXPECT_EQ(windowColor(75), 0x00ff00u);
@@ -154,7 +156,6 @@ TEST_F(TextureLoaderTest, APictureThatWasHiddenForLongAppearsWithItsFrame) {
     repeatUntilLoaded([&] { show(red); });
     engine::Clock::stepByHand(1);
     for (int second = 0; second < 70; ++second) showCovered(blue);
-    engine::Clock::stepByHand(0.02);
     repeatUntilLoaded([&] {
         show(red);
         EXPECT_EQ(windowColor(25) == 0xff0000, windowColor(75) == 0x00ff00)
